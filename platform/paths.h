@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace lark {
+
+// Everything above this layer writes paths as "C:\home\ann\Mail\InBox\"; here they become host paths. Drive C
+// is the host's root. Each component is looked up without regard to case when the exact name isn't there; a
+// component that doesn't exist keeps its spelling. Relative paths start at the current folder.
+
+// The host's spelling, in UTF-8.
+std::string HostPath(std::string_view path);
+
+// The reverse of HostPath: "C:\..." in Windows-1252.
+std::string PathFromHost(std::string_view hostPath);
+
+// Special folders, without a backslash at the end unless said otherwise. They exist after the call.
+std::string GetWindowsDirectory();  // settings, log and current-user file
+std::string GetSystemDirectory();
+std::string GetTempPath();  // ends in a backslash
+std::string GetApplicationDataFolder();
+
+// Where named objects and window sockets lie: a host path, mode 0700.
+std::string RuntimeFolder();
+
+// Path of the running program's file, and the folder that it lies in.
+std::string GetModuleFileName();
+std::string GetProgramFolder();
+
+std::string GetCurrentDirectory();
+bool SetCurrentDirectory(std::string_view path);
+
+// Logon name of the user who runs the program.
+std::string GetUserName();
+
+}  // namespace lark

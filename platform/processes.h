@@ -1,0 +1,29 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace lark {
+
+// Starts a program without a shell and doesn't wait for it. A name such as "C:\lark\LARKDESK.EXE" finds the
+// native program "larkdesk" of that folder when the name itself isn't there. False when there is none.
+bool StartProcess(std::string_view file, const std::vector<std::string>& arguments = {},
+                  std::string_view workingFolder = {});
+
+// A library from the program's own folder; "LARKCREDITS.DLL" finds "liblarkcredits.so". Nothing is searched
+// for elsewhere.
+class LoadedLibrary {
+ public:
+  static std::unique_ptr<LoadedLibrary> Load(std::string_view fileName);
+  ~LoadedLibrary();
+  // Null when the library doesn't export it.
+  void* Find(const std::string& exportName) const;
+
+ private:
+  explicit LoadedLibrary(void* handle) : handle_(handle) {}
+  void* handle_;
+};
+
+}  // namespace lark

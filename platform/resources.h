@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace lark {
+
+// Numbered texts, named blocks of bytes and numbered icons that are compiled into a program. A folder that
+// uses some registers them by an object in its own header (`inline const StringTable kNetTexts{{39001,
+// "..."}, ...};`), so they are there in every program that uses the folder.
+
+struct NumberedText {
+  uint32_t id;
+  std::string_view text;
+};
+
+class StringTable {
+ public:
+  StringTable(std::initializer_list<NumberedText> texts);
+};
+
+struct NamedBytes {
+  std::string_view type;  // such as "BCNV"
+  std::string_view name;  // found without regard to case
+  std::span<const uint8_t> bytes;
+};
+
+class ByteBlocks {
+ public:
+  ByteBlocks(std::initializer_list<NamedBytes> blocks);
+};
+
+// The text with this number; empty when there is none.
+std::string LoadString(uint32_t id);
+
+std::optional<std::span<const uint8_t>> FindResource(std::string_view type, std::string_view name);
+
+}  // namespace lark

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace lark {
+
+// Settings of the machine and the user, kept as readable text files in the "Windows folder" and written
+// whole.
+
+// INI files. A name without a folder lies in the "Windows folder"; sections and keys are found without regard
+// to case.
+std::string GetPrivateProfileString(std::string_view section, std::string_view key, std::string_view fallback,
+                                    std::string_view file);
+int GetPrivateProfileInt(std::string_view section, std::string_view key, int fallback, std::string_view file);
+bool WritePrivateProfileString(std::string_view section, std::string_view key, std::string_view value,
+                               std::string_view file);
+
+// The same on WIN.INI.
+std::string GetProfileString(std::string_view section, std::string_view key, std::string_view fallback);
+int GetProfileInt(std::string_view section, std::string_view key, int fallback);
+
+enum class RegistryRoot { kCurrentUser, kUsers, kLocalMachine };
+
+// Values of the registry: texts and 32-bit numbers below keys such as "Software\Zenoby\Larkspire".
+std::optional<std::string> ReadRegistryText(RegistryRoot root, std::string_view key, std::string_view value);
+std::optional<uint32_t> ReadRegistryNumber(RegistryRoot root, std::string_view key, std::string_view value);
+bool WriteRegistryText(RegistryRoot root, std::string_view key, std::string_view value,
+                       std::string_view text);
+bool WriteRegistryNumber(RegistryRoot root, std::string_view key, std::string_view value, uint32_t number);
+
+}  // namespace lark

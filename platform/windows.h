@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace lark {
+
+// Windows are addresses for messages. They have a class, a title and a procedure, belong to the thread that
+// made them, and can be found by every process of the same user. They vanish with their process, also after a
+// crash.
+
+// Unique among all processes of the user; 0 is no window.
+using WindowHandle = uint32_t;
+constexpr WindowHandle kNoWindow = 0;
+
+using WindowProcedure =
+    std::function<uint32_t(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam)>;
+
+// False when the class exists in this process.
+bool RegisterClass(std::string_view className, WindowProcedure procedure);
+bool ClassExists(std::string_view className);
+void UnregisterClass(std::string_view className);
+
+// kNoWindow when the class is unknown. The title may change later.
+WindowHandle CreateWindow(std::string_view className, std::string_view title, WindowHandle owner = kNoWindow);
+// A window whose procedure is its own; its class needs no registration.
+WindowHandle CreateWindowWithProcedure(std::string_view className, std::string_view title,
+                                       WindowProcedure procedure);
+// Takes the messages that wait for the window with it. Only the thread that made the window may call it.
+bool DestroyWindow(WindowHandle window);
+bool IsWindow(WindowHandle window);
+
+// 0 for unknown messages; WM_CLOSE destroys the window, WM_QUERYENDSESSION gives 1.
+uint32_t DefWindowProc(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
+
+// An empty class or title matches any. Looks afresh each time, at the windows of all processes of the user.
+WindowHandle FindWindow(std::string_view className, std::string_view title);
+std::string GetWindowText(WindowHandle window);
+bool SetWindowText(WindowHandle window, std::string_view title);
+
+// Messages to one receiver keep their order. Never waits. True when the message is on its way.
+bool PostMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
+
+// Waits for the answer of the window's procedure; serves messages sent to this thread meanwhile; 0 when the
+// receiver is gone or dies. Runs the procedure directly when the window belongs to this thread.
+uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
+
+// A timer has at most one message waiting. The message is WM_TIMER with the id as wParam. 0 when it can't be
+// made.
+uint32_t SetTimer(WindowHandle window, uint32_t id, uint32_t milliseconds);
+bool KillTimer(WindowHandle window, uint32_t id);
+
+constexpr uint32_t kWmDestroy = 2;
+constexpr uint32_t kWmActivate = 6;
+constexpr uint32_t kWmSetFocus = 7;
+constexpr uint32_t kWmSetText = 12;
+constexpr uint32_t kWmClose = 16;
+constexpr uint32_t kWmQueryEndSession = 17;
+constexpr uint32_t kWmQuit = 18;
+constexpr uint32_t kWmQueryOpen = 19;
+constexpr uint32_t kWmIconEraseBackground = 39;
+constexpr uint32_t kWmChar = 258;
+constexpr uint32_t kWmCommand = 273;
+constexpr uint32_t kWmSysCommand = 274;
+constexpr uint32_t kWmTimer = 275;
+constexpr uint32_t kWmInitMenuPopup = 279;
+constexpr uint32_t kWmRightButtonUp = 517;
+constexpr uint32_t kWmLeftButtonDoubleClick = 515;
+constexpr uint32_t kWmUser = 1024;
+
+}  // namespace lark
