@@ -37,8 +37,7 @@ enum class FileCreate {
 };
 
 // An open file. Reads and writes are complete or fail; interrupted calls go on. Closing happens in the
-// destructor too, but only Close tells of a failure. Nothing here writes through a link that someone else
-// laid.
+// destructor too, but only Close tells of a failure. Nothing here goes through a link that another user laid.
 class File {
  public:
   File() = default;
@@ -84,15 +83,17 @@ bool FileExists(std::string_view path);    // a file, not a folder
 bool FolderExists(std::string_view path);  // a folder
 bool PathIsThere(std::string_view path);   // either
 
-// All entries whose names match the last component of `pattern` ("*", "*.ADR", a plain name) without regard
-// to case;
-// "*" matches names without a dot too. "." and ".." are left out. None when the folder can't be read.
+// All entries whose names match the last component of `pattern` ("*", "*.ADR", "?.txt", a plain name) without
+// regard to case, in the order of their names; "*.*" is "*". "." and ".." are left out. None when the folder
+// can't be read.
 std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern);
 
+// A file that anybody has open is neither deleted nor moved: kSharingViolation.
 FileError DeleteFile(std::string_view path);
-// Fails with kAlreadyExists when the target is there.
+// Fails with kAlreadyExists when the target is there. A folder moves only within its disk.
 FileError MoveFile(std::string_view from, std::string_view to);
-// Puts `from` in the place of `to` in one step; `to` may be missing.
+// Puts `from` in the place of `to` in one step; `to` may be missing. Who has the old file open keeps the old
+// contents; a file that is held unshared is not replaced.
 FileError ReplaceFile(std::string_view from, std::string_view to);
 // One level; kAlreadyExists when it is there.
 FileError CreateDirectory(std::string_view path);
@@ -104,7 +105,7 @@ FileError MakeFilePrivate(std::string_view path);
 // Reads a whole file; none when it can't be opened or read.
 std::optional<std::string> ReadWholeFile(std::string_view path);
 // Writes a new file beside the old one, flushes it and renames it over the old one: readers meet the old
-// contents or the new, never half of each.
+// contents or the new, never half of each. An existing file keeps its mode.
 FileError WriteWholeFile(std::string_view path, std::string_view contents, unsigned hostMode = 0666);
 
 }  // namespace lark

@@ -9,19 +9,22 @@ namespace lark {
 // is the host's root. Each component is looked up without regard to case when the exact name isn't there; a
 // component that doesn't exist keeps its spelling. Relative paths start at the current folder.
 
-// The host's spelling, in UTF-8.
+// The host's spelling, in UTF-8. Empty, which no file has for a name, for what lies on no disk: another
+// drive, a server, a text with a zero byte.
 std::string HostPath(std::string_view path);
 
 // The reverse of HostPath: "C:\..." in Windows-1252.
 std::string PathFromHost(std::string_view hostPath);
 
-// Special folders, without a backslash at the end unless said otherwise. They exist after the call.
+// Special folders, without a backslash at the end unless said otherwise. They exist after the call. While the
+// environment names a LARK_HOME, all of them lie in there.
 std::string GetWindowsDirectory();  // settings, log and current-user file
 std::string GetSystemDirectory();
 std::string GetTempPath();  // ends in a backslash
 std::string GetApplicationDataFolder();
 
-// Where named objects and window sockets lie: a host path, mode 0700.
+// Where named objects and window sockets lie: a host path, mode 0700. Throws std::runtime_error when another
+// user has taken its place.
 std::string RuntimeFolder();
 
 // Path of the running program's file, and the folder that it lies in.

@@ -8,7 +8,9 @@
 namespace lark {
 
 // Starts a program without a shell and doesn't wait for it. A name such as "C:\lark\LARKDESK.EXE" finds the
-// native program "larkdesk" of that folder when the name itself isn't there. False when there is none.
+// native program "larkdesk" of that folder when the name itself isn't there. A name without a folder is
+// looked for beside the running program, then where the user's programs lie. Arguments go as they are. False
+// when the program can't be started.
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments = {},
                   std::string_view workingFolder = {});
 
@@ -18,6 +20,8 @@ class LoadedLibrary {
  public:
   static std::unique_ptr<LoadedLibrary> Load(std::string_view fileName);
   ~LoadedLibrary();
+  LoadedLibrary(const LoadedLibrary&) = delete;
+  LoadedLibrary& operator=(const LoadedLibrary&) = delete;
   // Null when the library doesn't export it.
   void* Find(const std::string& exportName) const;
 

@@ -27,23 +27,29 @@ constexpr int kWouldBlock = 10035;
 
 // Counted per process. Answers 0, or an error number.
 int StartSockets();
-void CleanUpSockets();
+// False when there was no start left to undo.
+bool CleanUpSockets();
 // The next StartSockets calls answer this number; 0 ends it. For tests.
 void FailSocketStart(int error);
 
 // Error number of the last failed call of this thread, or of the event that is being handled.
 int GetLastSocketError();
 
+// Handles are never used again, so a late message can't reach a later socket.
 SocketHandle OpenSocket();
 bool CloseSocket(SocketHandle socket);
+// Takes the place of the socket's earlier choice; events that hold already are posted. From here on no call
+// on the socket waits. The window must belong to this process.
 bool SelectSocketEvents(SocketHandle socket, WindowHandle window, uint32_t message, uint32_t events);
 
-// Address as a host-order number.
+// Address as a host-order number. A socket with chosen events answers false with kWouldBlock; the connect
+// event tells how it went.
 bool ConnectSocket(SocketHandle socket, uint32_t address, uint16_t port);
 // All addresses of the machine; port 0 takes a free one.
 bool BindSocket(SocketHandle socket, uint16_t port);
 bool ListenSocket(SocketHandle socket, int backlog);
-SocketHandle AcceptSocket(SocketHandle socket, uint32_t* peerAddress);
+// The new socket has no events chosen. `peerAddress` may be null.
+SocketHandle AcceptSocket(SocketHandle socket, uint32_t* peerAddress, uint16_t* peerPort = nullptr);
 uint16_t LocalPort(SocketHandle socket);
 
 // Bytes moved, or -1. 0 from ReceiveSocket means that the peer has closed.

@@ -11,7 +11,8 @@ namespace lark {
 // These tables serve every translation between the two sets, and to UTF-8, which only file names and the
 // display use.
 
-// The byte of the other set; a byte without a counterpart has one by convention, so that nothing gets lost.
+// The byte of the other set. A character without a counterpart has a partner by convention, so the two tables
+// are each other's inverse and a text survives the way there and back.
 extern const std::array<uint8_t, 256> kWindowsToMac;
 extern const std::array<uint8_t, 256> kMacToWindows;
 
@@ -27,13 +28,13 @@ uint8_t ToLower(uint8_t letter);
 void CharUpperBuff(char* text, size_t length);
 void CharLowerBuff(char* text, size_t length);
 
-// One total order for all texts of the system: below 0, 0 or above 0. Case counts.
+// One total order for all texts of the system, by byte value: below 0, 0 or above 0. Case counts.
 int CompareText(std::string_view a, std::string_view b);
 
 // Equality without regard to case and to accents ("Müller" equals "MULLER").
 bool EqualTextNoCase(std::string_view a, std::string_view b);
 
-// Number of the code page that texts are in; 1252 unless a setting says 932.
+// Number of the code page that texts are in: 1252, or 932 when "codepage" in SYSTEM.INI says so.
 int AnsiCodePage();
 
 }  // namespace lark

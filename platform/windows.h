@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace lark {
 
@@ -24,11 +25,12 @@ bool ClassExists(std::string_view className);
 void UnregisterClass(std::string_view className);
 
 // kNoWindow when the class is unknown. The title may change later.
-WindowHandle CreateWindow(std::string_view className, std::string_view title, WindowHandle owner = kNoWindow);
+WindowHandle CreateWindow(std::string_view className, std::string_view title);
 // A window whose procedure is its own; its class needs no registration.
 WindowHandle CreateWindowWithProcedure(std::string_view className, std::string_view title,
                                        WindowProcedure procedure);
-// Takes the messages that wait for the window with it. Only the thread that made the window may call it.
+// Takes the messages and timers that wait for the window with it. Only the thread that made the window may
+// call it.
 bool DestroyWindow(WindowHandle window);
 bool IsWindow(WindowHandle window);
 
@@ -37,7 +39,11 @@ uint32_t DefWindowProc(WindowHandle window, uint32_t message, uint32_t wParam, u
 
 // An empty class or title matches any. Looks afresh each time, at the windows of all processes of the user.
 WindowHandle FindWindow(std::string_view className, std::string_view title);
+std::vector<WindowHandle> EnumWindows();
+
+// At most 371 characters of a title are kept.
 std::string GetWindowText(WindowHandle window);
+// Only for windows of this process.
 bool SetWindowText(WindowHandle window, std::string_view title);
 
 // Messages to one receiver keep their order. Never waits. True when the message is on its way.
@@ -48,9 +54,19 @@ bool PostMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_
 uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
 
 // A timer has at most one message waiting. The message is WM_TIMER with the id as wParam. 0 when it can't be
-// made.
+// made. Only for windows of the calling thread.
 uint32_t SetTimer(WindowHandle window, uint32_t id, uint32_t milliseconds);
 bool KillTimer(WindowHandle window, uint32_t id);
+
+// How a window stands on the screen, as every process sees it. A new window is hidden. A change, whoever asks
+// for it, also comes to the window as WM_SHOWWINDOW with the value as wParam, so that a program with
+// something to show follows.
+enum class Show : uint32_t { kHide = 0, kNormal = 1, kMinimize = 6, kRestore = 9 };
+bool ShowWindow(WindowHandle window, Show show);
+bool IsWindowVisible(WindowHandle window);
+bool IsIconic(WindowHandle window);
+// The window gets WM_ACTIVATE with wParam 1.
+bool BringWindowToTop(WindowHandle window);
 
 constexpr uint32_t kWmDestroy = 2;
 constexpr uint32_t kWmActivate = 6;
@@ -60,6 +76,7 @@ constexpr uint32_t kWmClose = 16;
 constexpr uint32_t kWmQueryEndSession = 17;
 constexpr uint32_t kWmQuit = 18;
 constexpr uint32_t kWmQueryOpen = 19;
+constexpr uint32_t kWmShowWindow = 24;
 constexpr uint32_t kWmIconEraseBackground = 39;
 constexpr uint32_t kWmChar = 258;
 constexpr uint32_t kWmCommand = 273;
@@ -69,5 +86,11 @@ constexpr uint32_t kWmInitMenuPopup = 279;
 constexpr uint32_t kWmRightButtonUp = 517;
 constexpr uint32_t kWmLeftButtonDoubleClick = 515;
 constexpr uint32_t kWmUser = 1024;
+
+// Values of WM_SYSCOMMAND.
+constexpr uint32_t kScMinimize = 0xF020;
+constexpr uint32_t kScClose = 0xF060;
+constexpr uint32_t kScKeyMenu = 0xF100;
+constexpr uint32_t kScRestore = 0xF120;
 
 }  // namespace lark

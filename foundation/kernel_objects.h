@@ -1,0 +1,60 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/named_objects.h"
+
+namespace lark {
+
+// The three objects that programs share by one base name: a block of memory, the mutex that guards it and the
+// event that announces a change. Whoever comes first creates an object, the others open it. An object that
+// could not be made answers false to everything.
+
+class TMutex {
+ public:
+  explicit TMutex(std::string_view baseName);
+  // True when the caller now owns the mutex. A mutex whose owner died is given back and answers false once:
+  // what it guards may be half written.
+  bool Wait(std::chrono::milliseconds limit);
+  bool Release();
+
+ private:
+  std::unique_ptr<NamedMutex> mutex_;
+};
+
+class TEvent {
+ public:
+  TEvent(std::string_view baseName, bool manualReset);
+  bool Set();
+  bool Reset();
+  bool Wait(std::chrono::milliseconds limit);
+
+ private:
+  std::unique_ptr<NamedEvent> event_;
+};
+
+class TSharedMem {
+ public:
+  TSharedMem(std::string_view baseName, size_t size);
+  const std::string& Name() const { return name_; }
+  // Empty when the block could not be made.
+  std::span<uint8_t> Bytes() const;
+
+ private:
+  std::string name_;
+  std::unique_ptr<SharedBlock> block_;
+};
+
+// Copies as much as fits in front of a terminating 0. True when all of it did.
+bool CopyStringBounded(std::span<uint8_t> destination, std::string_view source);
+
+constexpr int kApplicationDataFolder = 26;
+// Path of a special folder by its number; empty when the system doesn't know it.
+std::string GetSpecialFolderPath(int folderId);
+
+}  // namespace lark

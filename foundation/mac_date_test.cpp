@@ -1,0 +1,76 @@
+#include "foundation/mac_date.h"
+
+#include <gtest/gtest.h>
+
+namespace lark {
+namespace {
+
+constexpr uint32_t kMarchAfternoon = 3255948420;               // 2007-03-05 14:07:00
+constexpr uint64_t kMarchAfternoonTicks = 128175772200000000;  // the same as a file time
+
+TEST(MacDate, CountsOnTheLocalWallClock) {
+  const int64_t kUtc = (int64_t{kMarchAfternoon} - kMacToUnixSeconds) * 1000;
+  FakeClock berlin(kUtc - 3600 * 1000, 60);
+  EXPECT_EQ(GetMacEpochTime(), kMarchAfternoon);
+  const LocalTime time = MacSecondsToSystemTime(kMarchAfternoon);
+  EXPECT_EQ(time.year, 2007);
+  EXPECT_EQ(time.month, 3);
+  EXPECT_EQ(time.day, 5);
+  EXPECT_EQ(time.dayOfWeek, 1);
+  EXPECT_EQ(time.hour, 14);
+  EXPECT_EQ(time.minute, 7);
+  EXPECT_EQ(SystemTimeToMacSeconds(time), kMarchAfternoon);
+}
+
+TEST(MacDate, ConvertsFileTimesAndBack) {
+  EXPECT_EQ(MacSecondsToFileTime(kMarchAfternoon), kMarchAfternoonTicks);
+  EXPECT_EQ(FileTimeToMacSeconds(kMarchAfternoonTicks + 9999999), kMarchAfternoon);
+  EXPECT_EQ(MacSecondsToFileTime(0), 95616288000000000u);
+  EXPECT_EQ(FileTimeToMacSeconds(95616288000000000), 0u);
+}
+
+TEST(MacDate, WritesDatesAndTimes) {
+  EXPECT_EQ(MacDateText(kMarchAfternoon, DateStyle::kShort), "3/5/2007");
+  EXPECT_EQ(MacDateText(kMarchAfternoon, DateStyle::kLong), "Monday, March 5, 2007");
+  EXPECT_EQ(MacDateText(kMarchAfternoon, DateStyle::kAbbreviated), "Mon, Mar 5, 2007");
+  EXPECT_EQ(MacTimeText(kMarchAfternoon, true), "2:07:00 PM");
+  EXPECT_EQ(MacTimeText(0, false), "12:00 AM");
+}
+
+TEST(MacDate, PadsNumbers) {
+  EXPECT_EQ(NumberToPaddedText(7, 2), "07");
+  EXPECT_EQ(NumberToPaddedText(2005, 2), "05");
+  EXPECT_EQ(NumberToPaddedText(123, 0), "123");
+}
+
+TEST(MacDate, FormatsTheCurrentTime) {
+  FakeClock clock(1191747845000, 120);  // Sunday, 2007-10-07 11:04:05 two hours east
+  struct Case {
+    const char* format;
+    bool utc;
+    const char* text;
+  };
+  const Case cases[] = {
+      {"%D.%M.%Y %H:%N:%S", false, "07.10.2007 11:04:05"},
+      {"%d.%m.%y %h:%n:%s", true, "7.10.07 9:4:5"},
+      {"%w, %d %p", false, "Sun, 7 Okt"},
+      {"%W %P%", false, "Sunday Oktober"},
+  };
+  for (const Case& c : cases) EXPECT_EQ(FormatCurrentTime(c.format, c.utc), c.text);
+  EXPECT_THROW(FormatCurrentTime("100%%", false), win_error);
+  EXPECT_THROW(FormatCurrentTime("%x", false), win_error);
+}
+
+TEST(MacDate, CountsTicksInSixtiethsOfASecond) {
+  FakeClock clock(1000);
+  EXPECT_EQ(TickCount(), 60u);
+  clock.Advance(16);
+  EXPECT_EQ(TickCount(), 60u);
+  clock.Advance(1);
+  EXPECT_EQ(TickCount(), 61u);
+}
+
+TEST(MacDate, SwapsBytes) { EXPECT_EQ(SwapBytes32(0x12345678), 0x78563412u); }
+
+}  // namespace
+}  // namespace lark

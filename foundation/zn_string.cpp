@@ -1,0 +1,177 @@
+#include "foundation/zn_string.h"
+
+#include <algorithm>
+#include <istream>
+#include <ostream>
+
+#include "foundation/zn_country.h"
+#include "platform/message_box.h"
+#include "platform/resources.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+constexpr uint32_t kAttentionText = 35149;
+constexpr uint32_t kStringErrorText = 38409;
+const StringTable kTexts{{kAttentionText, "Attention"},
+                         {kStringErrorText, "An internal error occurred in the String Class."}};
+
+// The stored form has 32 bits for the length, and its two highest values are taken.
+constexpr size_t kMaxLength = 0xFFFFFFFD;
+constexpr size_t kMaxLengthByte = 253;
+constexpr size_t kMaxResourceText = 254;
+
+void ShowStringError() {
+  MessageBox(kNoWindow, lark::LoadString(kStringErrorText), lark::LoadString(kAttentionText),
+             kBoxTaskModal | kBoxIconError);
+}
+
+bool IsDoubleBytePair(uint8_t lead, uint8_t trail) {
+  const bool isLead = (lead >= 0x81 && lead <= 0x9F) || (lead >= 0xE0 && lead <= 0xEF);
+  return isLead && trail >= 0x40 && trail <= 0xFC;
+}
+
+// Bytes of the character at `index`, counted from 0: 2 for a pair on a double-byte code page.
+size_t CharacterSize(std::string_view text, size_t index) {
+  if (index + 1 >= text.size() || ZnCountry::Instance().IsSingleByte()) return 1;
+  return IsDoubleBytePair(text[index], text[index + 1]) ? 2 : 1;
+}
+
+bool IsWordBreak(char c) {
+  constexpr std::string_view kBreaks = " !@#$%&*()-+={}[]|:;`<>,.?/\"\n\r\t";
+  return kBreaks.find(c) != std::string_view::npos;
+}
+
+bool IsWholeWord(std::string_view text, size_t index, size_t length) {
+  const size_t end = index + length;
+  return (index == 0 || IsWordBreak(text[index - 1])) && (end == text.size() || IsWordBreak(text[end]));
+}
+
+}  // namespace
+
+void ZNString::Assign(const char* text, size_t length) {
+  if (!text) return Clear();
+  Assign(length == 0 ? std::string_view(text) : std::string_view(text, length));
+}
+
+void ZNString::Assign(std::string_view text) {
+  if (text.size() > kMaxLength) return ShowStringError();
+  assign(text);
+}
+
+void ZNString::AssignPascal(const uint8_t* pascalText) {
+  assign(reinterpret_cast<const char*>(pascalText) + 1, pascalText[0]);
+}
+
+std::string ZNString::PascalText() const {
+  const size_t length = std::min(size(), kMaxLengthByte);
+  return static_cast<char>(length) + substr(0, length);
+}
+
+char ZNString::CharAt(size_t position) const {
+  if (position >= 1 && position <= size()) return (*this)[position - 1];
+  ShowStringError();
+  return '\0';
+}
+
+char* ZNString::GetBuffer(size_t size) {
+  resize(size == 0 ? std::string_view(c_str()).size() : size);
+  return data();
+}
+
+void ZNString::Truncate(size_t length) {
+  if (length >= size()) return;
+  size_t end = 0;
+  while (end < length) {
+    const size_t next = end + CharacterSize(*this, end);
+    if (next > length) break;
+    end = next;
+  }
+  resize(end);
+}
+
+void ZNString::AppendText(std::string_view text) {
+  if (text.size() > kMaxLength - std::min(size(), kMaxLength)) return ShowStringError();
+  append(text);
+}
+
+size_t ZNString::Replace(size_t start, size_t end, std::string_view text) {
+  replace(start - 1, end + 1 - start, text);
+  return start + text.size();
+}
+
+bool ZNString::Find(std::string_view text, size_t from, FindMode mode, size_t* start, size_t* end) const {
+  if (text.empty() || from == 0 || from > size()) return false;
+  const bool ignoresCase = mode == FindMode::kNoCase || mode == FindMode::kWholeWordNoCase;
+  const bool wantsWord = mode == FindMode::kWholeWord || mode == FindMode::kWholeWordNoCase;
+  const auto isSame = [&](char a, char b) { return a == b || (ignoresCase && ToUpper(a) == ToUpper(b)); };
+
+  for (size_t i = from - 1; i + text.size() <= size(); i += CharacterSize(*this, i)) {
+    if (!std::equal(text.begin(), text.end(), begin() + static_cast<ptrdiff_t>(i), isSame)) continue;
+    if (wantsWord && !IsWholeWord(*this, i, text.size())) continue;
+    if (start) *start = i + 1;
+    if (end) *end = i + text.size();
+    return true;
+  }
+  return false;
+}
+
+bool ZNString::GetField(ZNString& out, size_t n, char separator) const {
+  if (n == 0) return false;
+  size_t start = 0;
+  for (size_t field = 1; field < n; field++) {
+    const size_t found = find(separator, start);
+    if (found == npos) return false;
+    start = found + 1;
+  }
+  out = substr(start, std::min(find(separator, start), size()) - start);
+  return true;
+}
+
+void ZNString::StripChar(char c, int flags) {
+  if (flags & kStripEnd) resize(find_last_not_of(c) + 1);
+  if (flags & kStripStart) erase(0, find_first_not_of(c));
+}
+
+bool ZNString::LoadString(uint32_t id) {
+  assign(lark::LoadString(id).substr(0, kMaxResourceText));
+  return !empty();
+}
+
+bool ZNString::Equals(std::string_view other) const { return CompareText(*this, other) == 0; }
+
+bool ZNString::LessThan(std::string_view other) const { return CompareText(*this, other) < 0; }
+
+std::ostream& WriteBaseString(std::ostream& stream, const ZNString& text) {
+  const auto length = static_cast<uint32_t>(text.size());
+  const char bytes[] = {static_cast<char>(length >> 24), static_cast<char>(length >> 16),
+                        static_cast<char>(length >> 8), static_cast<char>(length)};
+  stream.write(bytes, sizeof(bytes));
+  return stream.write(text.data(), static_cast<std::streamsize>(text.size()));
+}
+
+std::istream& ReadBaseString(std::istream& stream, ZNString& text) {
+  text.clear();
+  char bytes[4];
+  if (!stream.read(bytes, sizeof(bytes))) return stream;
+  size_t left = 0;
+  for (char byte : bytes) left = left << 8 | static_cast<uint8_t>(byte);
+  left = std::min(left, kMaxLength);
+
+  // In pieces: a damaged length must not ask for memory that no data will fill.
+  constexpr size_t kPiece = 0x10000;
+  while (left > 0) {
+    const size_t size = std::min(left, kPiece);
+    const size_t start = text.size();
+    text.resize(start + size);
+    if (!stream.read(&text[start], static_cast<std::streamsize>(size))) {
+      text.clear();
+      break;
+    }
+    left -= size;
+  }
+  return stream;
+}
+
+}  // namespace lark

@@ -1,0 +1,400 @@
+#include "platform/files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+#include <utility>
+
+#include "platform/paths.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+constexpr int kNoDescriptor = -1;
+
+// Closes a descriptor at the end of the block.
+struct DescriptorCloser {
+  int descriptor;
+  ~DescriptorCloser() {
+    if (descriptor >= 0) close(descriptor);
+  }
+};
+
+std::string FolderOf(const std::string& hostPath) {
+  const size_t slash = hostPath.rfind('/');
+  return slash == std::string::npos ? "." : hostPath.substr(0, slash + 1);
+}
+
+bool IsThere(const std::string& hostPath) {
+  struct stat info;
+  return lstat(hostPath.c_str(), &info) == 0;
+}
+
+// The code of the last failed call on a path. `existing` is the code for a name that is taken: there are two.
+FileError ErrorOf(const std::string& hostPath, FileError existing = FileError::kAlreadyExists) {
+  switch (errno) {
+    case ENOENT:
+      return IsThere(FolderOf(hostPath)) ? FileError::kNotFound : FileError::kPathNotFound;
+    case ENOTDIR:
+      return FileError::kPathNotFound;
+    case EACCES:
+    case EBADF:  // not opened for this
+    case EPERM:
+    case EROFS:
+    case EISDIR:
+    case ENOTEMPTY:
+    case ELOOP:
+      return FileError::kAccessDenied;
+    case EEXIST:
+      return existing;
+    case ENOSPC:
+    case EDQUOT:
+      return FileError::kDiskFull;
+    case EWOULDBLOCK:
+      return FileError::kSharingViolation;
+    default:
+      return FileError::kOther;
+  }
+}
+
+FileError ResultOf(int failed, const std::string& hostPath) {
+  return failed == 0 ? FileError::kNone : ErrorOf(hostPath);
+}
+
+// Follows a link only when the user himself or the administrator laid it.
+int OpenThroughOwnLinks(const std::string& hostPath, int flags, unsigned mode) {
+  int descriptor = open(hostPath.c_str(), flags | O_NOFOLLOW | O_CLOEXEC, mode);
+  if (descriptor >= 0 || errno != ELOOP) return descriptor;
+  struct stat link;
+  if (lstat(hostPath.c_str(), &link) == 0 && link.st_uid != geteuid() && link.st_uid != 0) {
+    errno = EACCES;
+    return kNoDescriptor;
+  }
+  return open(hostPath.c_str(), flags | O_CLOEXEC, mode);
+}
+
+// False only when another open holds the file. A disk that knows no locks has nobody who could hold it.
+bool TakeShare(int descriptor, int lock) {
+  return flock(descriptor, lock | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+// Whether an open that is anywhere in force forbids `lock`. The lock itself ends at once.
+bool IsHeldAgainst(const std::string& hostPath, int lock) {
+  DescriptorCloser file{open(hostPath.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC)};
+  return file.descriptor >= 0 && !TakeShare(file.descriptor, lock);
+}
+
+FileError WriteAll(int descriptor, const void* data, size_t size) {
+  auto bytes = static_cast<const uint8_t*>(data);
+  while (size > 0) {
+    const ssize_t written = write(descriptor, bytes, size);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return ErrorOf("/");
+    bytes += written;
+    size -= static_cast<size_t>(written);
+  }
+  return FileError::kNone;
+}
+
+// A name in the same folder that nobody else uses, and that no search for an extension finds.
+std::string NameBeside(const std::string& hostPath) {
+  static std::atomic<unsigned> count = 0;
+  return hostPath + ".~" + std::to_string(getpid()) + "-" + std::to_string(count++);
+}
+
+// A rename is on the disk only when its folder is.
+void FlushFolderOf(const std::string& hostPath) {
+  DescriptorCloser folder{open(FolderOf(hostPath).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
+  if (folder.descriptor >= 0) fsync(folder.descriptor);
+}
+
+FileError RenameToFreeName(const std::string& from, const std::string& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
+    return FileError::kNone;
+  }
+  if (errno != EINVAL) return ErrorOf(errno == ENOENT && IsThere(from) ? to : from);
+  // The disk can't do it in one step.
+  if (IsThere(to)) return FileError::kAlreadyExists;
+  return ResultOf(rename(from.c_str(), to.c_str()), from);
+}
+
+FileError MoveToOtherDisk(const std::string& from, const std::string& to) {
+  const std::string copy = NameBeside(to);
+  std::error_code failure;
+  if (!std::filesystem::copy_file(from, copy, failure)) {
+    unlink(copy.c_str());
+    errno = failure.value();
+    return ErrorOf(to);
+  }
+  FileError result = RenameToFreeName(copy, to);
+  if (result != FileError::kNone) {
+    unlink(copy.c_str());
+    return result;
+  }
+  FlushFolderOf(to);
+  return ResultOf(unlink(from.c_str()), from);
+}
+
+std::optional<FileInfo> InfoOf(int folder, const char* hostName) {
+  struct statx info;
+  constexpr unsigned kFields = STATX_BASIC_STATS | STATX_BTIME;
+  if (statx(folder, hostName, 0, kFields, &info) != 0 &&
+      statx(folder, hostName, AT_SYMLINK_NOFOLLOW, kFields, &info) != 0) {
+    return std::nullopt;
+  }
+  FileInfo result;
+  result.name = Utf8ToWindows(std::filesystem::path(hostName).filename().string());
+  result.isFolder = S_ISDIR(info.stx_mode);
+  result.isReadOnly = (info.stx_mode & S_IWUSR) == 0;
+  result.isHidden = result.name.starts_with('.');
+  result.size = result.isFolder ? 0 : info.stx_size;
+  result.lastWrite = info.stx_mtime.tv_sec;
+  result.lastAccess = info.stx_atime.tv_sec;
+  result.created = (info.stx_mask & STATX_BTIME) != 0 ? info.stx_btime.tv_sec : result.lastWrite;
+  return result;
+}
+
+// Both in upper case. A star that fails to match takes one character more and tries again.
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+  size_t n = 0, p = 0;
+  size_t star = pattern.npos, starName = 0;
+  while (n < name.size()) {
+    if (p < pattern.size() && pattern[p] == '*') {
+      star = p++;
+      starName = n;
+    } else if (p < pattern.size() && (pattern[p] == '?' || pattern[p] == name[n])) {
+      p++, n++;
+    } else if (star != pattern.npos) {
+      p = star + 1;
+      n = ++starName;
+    } else {
+      return false;
+    }
+  }
+  return pattern.find_first_not_of('*', p) == pattern.npos;
+}
+
+std::string UpperCase(std::string text) {
+  CharUpperBuff(text.data(), text.size());
+  return text;
+}
+
+}  // namespace
+
+File::~File() { Close(); }
+
+File::File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, kNoDescriptor)) {}
+
+File& File::operator=(File&& other) noexcept {
+  std::swap(descriptor_, other.descriptor_);
+  return *this;
+}
+
+FileError File::Open(std::string_view path, FileAccess access, FileShare share, FileCreate create,
+                     unsigned hostMode) {
+  constexpr int kAccessFlags[] = {O_RDONLY, O_WRONLY, O_RDWR};
+  constexpr int kCreateFlags[] = {0, O_CREAT | O_EXCL, O_CREAT, O_CREAT};
+  const int flags = kAccessFlags[static_cast<size_t>(access)] | kCreateFlags[static_cast<size_t>(create)];
+
+  Close();
+  const std::string hostPath = HostPath(path);
+  if (hostPath.empty()) return FileError::kPathNotFound;
+  for (;;) {
+    File file;
+    file.descriptor_ = OpenThroughOwnLinks(hostPath, flags, hostMode);
+    if (!file.IsOpen()) return ErrorOf(hostPath, FileError::kExists);
+    if (!TakeShare(file.descriptor_, share == FileShare::kNone ? LOCK_EX : LOCK_SH)) {
+      // Somebody opened the new file before it was held. He finds it empty either way.
+      if (create == FileCreate::kCreateNew) unlink(hostPath.c_str());
+      return FileError::kSharingViolation;
+    }
+    struct stat info;
+    if (fstat(file.descriptor_, &info) != 0) return ErrorOf(hostPath);
+    if (S_ISDIR(info.st_mode)) return FileError::kAccessDenied;
+    // Deleted or replaced since the open: what is written here would be lost.
+    if (info.st_nlink == 0 && create != FileCreate::kCreateNew) continue;
+    if (create == FileCreate::kCreateAlways && info.st_size > 0 && ftruncate(file.descriptor_, 0) != 0) {
+      return ErrorOf(hostPath);
+    }
+    *this = std::move(file);
+    return FileError::kNone;
+  }
+}
+
+FileError File::Close() {
+  const int descriptor = std::exchange(descriptor_, kNoDescriptor);
+  if (descriptor < 0 || close(descriptor) == 0 || errno == EINTR) return FileError::kNone;
+  return ErrorOf("/");
+}
+
+std::optional<size_t> File::Read(void* buffer, size_t size) {
+  auto bytes = static_cast<uint8_t*>(buffer);
+  size_t done = 0;
+  while (done < size) {
+    const ssize_t count = read(descriptor_, bytes + done, size - done);
+    if (count == 0) break;
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) return std::nullopt;
+    done += static_cast<size_t>(count);
+  }
+  return done;
+}
+
+FileError File::Write(const void* data, size_t size) { return WriteAll(descriptor_, data, size); }
+
+FileError File::Seek(uint64_t position) {
+  return lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0 ? FileError::kOther
+                                                                        : FileError::kNone;
+}
+
+uint64_t File::Tell() const {
+  const off_t position = lseek(descriptor_, 0, SEEK_CUR);
+  return position < 0 ? 0 : static_cast<uint64_t>(position);
+}
+
+std::optional<uint64_t> File::Size() const {
+  struct stat info;
+  if (fstat(descriptor_, &info) != 0) return std::nullopt;
+  return static_cast<uint64_t>(info.st_size);
+}
+
+FileError File::SetSize(uint64_t size) {
+  return ResultOf(ftruncate(descriptor_, static_cast<off_t>(size)), "/");
+}
+
+FileError File::Flush() { return ResultOf(fsync(descriptor_), "/"); }
+
+std::optional<FileInfo> GetFileInfo(std::string_view path) {
+  return InfoOf(AT_FDCWD, HostPath(path).c_str());
+}
+
+bool FileExists(std::string_view path) {
+  const std::optional<FileInfo> info = GetFileInfo(path);
+  return info && !info->isFolder;
+}
+
+bool FolderExists(std::string_view path) {
+  const std::optional<FileInfo> info = GetFileInfo(path);
+  return info && info->isFolder;
+}
+
+bool PathIsThere(std::string_view path) { return GetFileInfo(path).has_value(); }
+
+std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
+  const size_t nameStart = pattern.find_last_of("\\/:") + 1;
+  std::string wanted = UpperCase(std::string(pattern.substr(nameStart)));
+  std::string folder = HostPath(pattern.substr(0, nameStart));
+  if (folder.empty() && nameStart == 0) folder = ".";
+  if (wanted == "*.*") wanted = "*";
+
+  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+  if (!entries) return std::nullopt;
+  std::vector<FileInfo> found;
+  if (wanted.find_first_of("*?") == wanted.npos) {
+    if (auto info = GetFileInfo(pattern); info && !wanted.empty()) found.push_back(*info);
+    return found;
+  }
+  while (const dirent* entry = readdir(entries.get())) {
+    const std::string_view name = entry->d_name;
+    // No path can spell a name with a backslash.
+    if (name == "." || name == ".." || name.find('\\') != name.npos) continue;
+    if (!MatchesPattern(UpperCase(Utf8ToWindows(name)), wanted)) continue;
+    if (auto info = InfoOf(dirfd(entries.get()), entry->d_name)) found.push_back(*info);
+  }
+  std::sort(found.begin(), found.end(), [](const FileInfo& a, const FileInfo& b) {
+    return std::pair(UpperCase(a.name), a.name) < std::pair(UpperCase(b.name), b.name);
+  });
+  return found;
+}
+
+FileError DeleteFile(std::string_view path) {
+  const std::string hostPath = HostPath(path);
+  if (IsHeldAgainst(hostPath, LOCK_EX)) return FileError::kSharingViolation;
+  return ResultOf(unlink(hostPath.c_str()), hostPath);
+}
+
+FileError MoveFile(std::string_view from, std::string_view to) {
+  const std::string source = HostPath(from);
+  const std::string target = HostPath(to);
+  if (IsHeldAgainst(source, LOCK_EX)) return FileError::kSharingViolation;
+  const FileError result = RenameToFreeName(source, target);
+  return result != FileError::kNone && errno == EXDEV ? MoveToOtherDisk(source, target) : result;
+}
+
+FileError ReplaceFile(std::string_view from, std::string_view to) {
+  const std::string source = HostPath(from);
+  const std::string target = HostPath(to);
+  if (IsHeldAgainst(target, LOCK_SH)) return FileError::kSharingViolation;
+  return ResultOf(rename(source.c_str(), target.c_str()), source);
+}
+
+FileError CreateDirectory(std::string_view path) {
+  const std::string hostPath = HostPath(path);
+  return ResultOf(mkdir(hostPath.c_str(), 0777), hostPath);
+}
+
+FileError RemoveDirectory(std::string_view path) {
+  const std::string hostPath = HostPath(path);
+  return ResultOf(rmdir(hostPath.c_str()), hostPath);
+}
+
+FileError SetFileTimes(std::string_view path, int64_t lastAccess, int64_t lastWrite) {
+  const std::string hostPath = HostPath(path);
+  const timespec times[] = {{lastAccess, 0}, {lastWrite, 0}};
+  return ResultOf(utimensat(AT_FDCWD, hostPath.c_str(), times, 0), hostPath);
+}
+
+FileError MakeFilePrivate(std::string_view path) {
+  const std::string hostPath = HostPath(path);
+  return ResultOf(chmod(hostPath.c_str(), 0600), hostPath);
+}
+
+std::optional<std::string> ReadWholeFile(std::string_view path) {
+  File file;
+  if (file.Open(path, FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting) !=
+      FileError::kNone) {
+    return std::nullopt;
+  }
+  std::string contents;
+  char block[64 * 1024];
+  for (;;) {
+    const std::optional<size_t> count = file.Read(block, sizeof block);
+    if (!count) return std::nullopt;
+    contents.append(block, *count);
+    if (*count < sizeof block) return contents;
+  }
+}
+
+FileError WriteWholeFile(std::string_view path, std::string_view contents, unsigned hostMode) {
+  const std::string target = HostPath(path);
+  if (target.empty()) return FileError::kPathNotFound;
+  if (IsHeldAgainst(target, LOCK_SH)) return FileError::kSharingViolation;
+
+  const std::string beside = NameBeside(target);
+  DescriptorCloser file{open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, hostMode)};
+  if (file.descriptor < 0) return ErrorOf(beside);
+  struct stat old;
+  if (stat(target.c_str(), &old) == 0) fchmod(file.descriptor, old.st_mode & 0777);
+
+  FileError result = WriteAll(file.descriptor, contents.data(), contents.size());
+  if (result == FileError::kNone) result = ResultOf(fsync(file.descriptor), beside);
+  if (result == FileError::kNone) result = ResultOf(rename(beside.c_str(), target.c_str()), target);
+  if (result != FileError::kNone) {
+    unlink(beside.c_str());
+    return result;
+  }
+  FlushFolderOf(target);
+  return FileError::kNone;
+}
+
+}  // namespace lark

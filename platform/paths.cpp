@@ -1,0 +1,197 @@
+#include "platform/paths.h"
+
+#include <dirent.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool IsSeparator(char c) { return c == '\\' || c == '/'; }
+
+bool IsThere(const std::string& hostPath) {
+  struct stat info;
+  return lstat(hostPath.c_str(), &info) == 0;
+}
+
+std::string LowerCase(std::string_view hostName) {
+  std::string text = Utf8ToWindows(hostName);
+  CharLowerBuff(text.data(), text.size());
+  return text;
+}
+
+// The entry of a folder that has this name but for its case; the first in byte order when there are several.
+// A host name may hold characters that Windows-1252 lacks and that appear above as question marks: it is
+// taken only when no other entry looks the same. Without a match, the name itself.
+std::string SpellingInFolder(const std::string& folder, const std::string& name) {
+  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+  if (!entries) return name;
+  const bool isInexact = name.find('?') != std::string::npos;
+  const std::string wanted = LowerCase(name);
+  std::string match;
+  int matches = 0;
+  while (const dirent* entry = readdir(entries.get())) {
+    std::string_view candidate = entry->d_name;
+    // Both cases of a letter take equally many bytes.
+    if (!isInexact && candidate.size() != name.size()) continue;
+    if (LowerCase(candidate) != wanted) continue;
+    if (matches++ == 0 || candidate < match) match = candidate;
+  }
+  return matches == 0 || (isInexact && matches > 1) ? name : match;
+}
+
+// Most paths are spelled as on the disk, and cost one look. The others are mended from the left, as far as
+// their folders exist.
+std::string SpellingOnDisk(const std::string& path) {
+  if (path.empty() || path == "/" || IsThere(path)) return path;
+  if (path.back() == '/') return SpellingOnDisk(path.substr(0, path.size() - 1)) + "/";
+  const size_t slash = path.rfind('/');
+  const std::string name = path.substr(slash + 1);
+  if (slash == std::string::npos) return SpellingInFolder(".", name);
+
+  const std::string folder = SpellingOnDisk(path.substr(0, slash + 1));
+  const std::string sameName = folder + name;
+  if (sameName != path && IsThere(sameName)) return sameName;
+  return folder + SpellingInFolder(folder, name);
+}
+
+std::string Variable(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+passwd* CurrentUser() { return getpwuid(geteuid()); }
+
+std::string HomeFolder() {
+  std::string home = Variable("HOME");
+  if (!home.empty()) return home;
+  const passwd* user = CurrentUser();
+  return user ? user->pw_dir : "/";
+}
+
+// A folder for this user alone. The place may be open to all users, so one that somebody else laid there is
+// refused.
+std::string PrivateFolder(const std::string& hostPath) {
+  std::error_code ignored;  // the check below tells
+  fs::create_directories(fs::path(hostPath).parent_path(), ignored);
+  mkdir(hostPath.c_str(), 0700);
+  struct stat info;
+  if (lstat(hostPath.c_str(), &info) != 0 || !S_ISDIR(info.st_mode) || info.st_uid != geteuid()) {
+    throw std::runtime_error("no private folder can be had at " + hostPath);
+  }
+  if ((info.st_mode & 0777) != 0700) chmod(hostPath.c_str(), 0700);
+  return hostPath;
+}
+
+std::string UserTempFolder() {
+  std::string temp = Variable("TMPDIR");
+  if (temp.empty()) temp = "/tmp";
+  return PrivateFolder(temp + "/larkspire-" + std::to_string(geteuid()));
+}
+
+// A folder of the one that LARK_HOME names; empty when everything lies in its usual place.
+std::string FolderInLarkHome(const char* name) {
+  std::string home = Variable("LARK_HOME");
+  return home.empty() ? home : (fs::absolute(home) / name).string();
+}
+
+std::string FolderFromVariable(const char* variable, const char* usualBelowHome) {
+  std::string folder = Variable(variable);
+  return folder.starts_with('/') ? folder : HomeFolder() + usualBelowHome;
+}
+
+std::string MadeFolder(const std::string& hostPath) {
+  std::error_code ignored;  // whoever uses the folder meets the failure and can name the file
+  fs::create_directories(hostPath, ignored);
+  return PathFromHost(hostPath);
+}
+
+std::string SettingsFolder() {
+  std::string folder = FolderInLarkHome("Windows");
+  return folder.empty() ? FolderFromVariable("XDG_CONFIG_HOME", "/.config") + "/larkspire" : folder;
+}
+
+}  // namespace
+
+std::string HostPath(std::string_view path) {
+  if (path.find('\0') != std::string_view::npos) return "";
+  if (path.size() >= 2 && path[1] == ':') {
+    if (ToUpper(static_cast<uint8_t>(path[0])) != 'C') return "";
+    path.remove_prefix(2);
+    if (path.empty()) return "/";
+  } else if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) {
+    return "";
+  }
+
+  std::string host;
+  for (char c : path) {
+    if (!IsSeparator(c)) {
+      host += c;
+    } else if (host.empty() || host.back() != '/') {
+      host += '/';
+    }
+  }
+  return SpellingOnDisk(WindowsToUtf8(host));
+}
+
+std::string PathFromHost(std::string_view hostPath) {
+  std::string path = Utf8ToWindows(hostPath);
+  std::replace(path.begin(), path.end(), '/', '\\');
+  return path.starts_with('\\') ? "C:" + path : path;
+}
+
+std::string GetWindowsDirectory() { return MadeFolder(SettingsFolder()); }
+
+std::string GetSystemDirectory() { return MadeFolder(SettingsFolder() + "/System"); }
+
+std::string GetTempPath() {
+  std::string folder = FolderInLarkHome("Temp");
+  return (folder.empty() ? PathFromHost(UserTempFolder()) : MadeFolder(folder)) + "\\";
+}
+
+std::string GetApplicationDataFolder() {
+  std::string folder = FolderInLarkHome("Data");
+  return MadeFolder(folder.empty() ? FolderFromVariable("XDG_DATA_HOME", "/.local/share") : folder);
+}
+
+std::string RuntimeFolder() {
+  std::string folder = FolderInLarkHome("Run");
+  if (!folder.empty()) return PrivateFolder(folder);
+  folder = Variable("XDG_RUNTIME_DIR");
+  return PrivateFolder(folder.empty() ? UserTempFolder() + "/run" : folder + "/larkspire");
+}
+
+std::string GetModuleFileName() {
+  std::error_code ignored;  // an empty name then, as the caller expects of a program without a file
+  return PathFromHost(fs::read_symlink("/proc/self/exe", ignored).string());
+}
+
+std::string GetProgramFolder() {
+  std::string file = GetModuleFileName();
+  return file.substr(0, file.rfind('\\'));
+}
+
+std::string GetCurrentDirectory() {
+  std::error_code ignored;  // an empty name when the folder is gone
+  return PathFromHost(fs::current_path(ignored).string());
+}
+
+bool SetCurrentDirectory(std::string_view path) { return chdir(HostPath(path).c_str()) == 0; }
+
+std::string GetUserName() {
+  const passwd* user = CurrentUser();
+  return Utf8ToWindows(user ? user->pw_name : Variable("USER"));
+}
+
+}  // namespace lark

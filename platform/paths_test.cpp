@@ -1,0 +1,74 @@
+#include "platform/paths.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/files.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+TEST(Paths, FindWhatLiesOnTheDiskInAnotherCase) {
+  TemporaryHome home;
+  const std::string root = HostPath(home.Path());
+  std::filesystem::create_directories(root + "mail/inbox/b\xC3\xBCro");
+  std::ofstream(root + "mail/inbox/dfile") << "x";
+
+  EXPECT_EQ(HostPath(home.Path("Mail\\InBox\\DFile")), root + "mail/inbox/dfile");
+  EXPECT_EQ(HostPath(home.Path("Mail\\InBox\\B\xDCRO\\")), root + "mail/inbox/b\xC3\xBCro/");
+  EXPECT_EQ(HostPath(home.Path("MAIL\\INBOX\\New\\Sub")), root + "mail/inbox/New/Sub");
+  EXPECT_EQ(PathFromHost(root + "mail/inbox"), home.Path("mail\\inbox"));
+
+  std::ofstream(root + "mail/inbox/DFile") << "y";
+  EXPECT_EQ(HostPath(home.Path("Mail\\InBox\\DFile")), root + "mail/inbox/DFile")
+      << "the exact name counts first";
+}
+
+TEST(Paths, ReachNamesThatWindowsCannotSpellUnlessTwoLookTheSame) {
+  TemporaryHome home;
+  const std::string root = HostPath(home.Path());
+  std::ofstream(root + "\xD1\x8E.txt") << "x";
+  EXPECT_EQ(HostPath(home.Path("?.TXT")), root + "\xD1\x8E.txt");
+  std::ofstream(root + "\xD1\x80.txt") << "y";
+  EXPECT_FALSE(FileExists(home.Path("?.txt")));
+}
+
+TEST(Paths, LeadNowhereFromOtherDrivesServersAndCutTexts) {
+  for (std::string_view path : {std::string_view("D:\\tmp"), std::string_view("\\\\server\\share\\x"),
+                                std::string_view("C:\\tmp\0\\x", 9)}) {
+    SCOPED_TRACE(path);
+    EXPECT_EQ(HostPath(path), "");
+    EXPECT_FALSE(PathIsThere(path));
+  }
+}
+
+TEST(Paths, ReachTheHostsRootAsADrive) {
+  EXPECT_EQ(HostPath("C:"), "/");
+  EXPECT_EQ(HostPath("c:\\"), "/");
+  EXPECT_EQ(PathFromHost("/"), "C:\\");
+}
+
+TEST(Paths, KeepAllSpecialFoldersInLarkHome) {
+  TemporaryHome home;
+  for (const std::string& folder :
+       {GetWindowsDirectory(), GetSystemDirectory(), GetTempPath(), GetApplicationDataFolder()}) {
+    EXPECT_TRUE(folder.starts_with(home.Path())) << folder;
+    EXPECT_TRUE(FolderExists(folder)) << folder;
+  }
+  struct stat info;
+  ASSERT_EQ(stat(RuntimeFolder().c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0700u);
+  EXPECT_TRUE(PathFromHost(RuntimeFolder()).starts_with(home.Path()));
+}
+
+TEST(Paths, NameTheRunningProgram) {
+  EXPECT_TRUE(GetModuleFileName().ends_with("\\platform_test")) << GetModuleFileName();
+  EXPECT_TRUE(FileExists(GetProgramFolder() + "\\PLATFORM_TEST"));
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "platform/message_queue.h"
+
+namespace lark {
+
+// Carries messages between the processes of one user. A thread of its own takes in what comes and hands it to
+// the queues, so a sender never has to wait for a receiver that is busy.
+class ProcessLink {
+ public:
+  static ProcessLink& Get();
+
+  // Makes this process reachable at a socket, before it has its first window.
+  void Listen(const std::string& path);
+
+  // `path` is the socket of the window's process. False when nobody listens there, or when the receiver has
+  // stood still for very many messages.
+  bool Post(const std::string& path, const Message& message);
+  // When true, `answer` is called once: with the answer, or with 0 when the receiver dies.
+  bool Send(const std::string& path, const Message& message, std::function<void(uint32_t)> answer);
+
+ private:
+  class Connection;
+
+  ProcessLink();
+  void Run();
+  void AcceptAll();
+  void Serve(const std::shared_ptr<Connection>& connection, uint32_t epollEvents);
+  void Drop(const std::shared_ptr<Connection>& connection);
+  std::shared_ptr<Connection> Add(int descriptor);
+  std::shared_ptr<Connection> ConnectionTo(const std::string& path);
+
+  int epoll_;
+  std::mutex mutex_;
+  int listener_ = -1;
+  std::string listeningAt_;
+  std::map<int, std::shared_ptr<Connection>> connections_;          // by descriptor
+  std::map<std::string, std::shared_ptr<Connection>> connectedTo_;  // those that this process opened
+};
+
+}  // namespace lark

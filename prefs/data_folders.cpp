@@ -1,0 +1,54 @@
+#include "prefs/data_folders.h"
+
+#include "platform/files.h"
+#include "platform/message_box.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
+#include "prefs/login_texts.h"
+
+namespace lark {
+namespace {
+
+// Somebody without a logon name or an application-data folder has his data below the "Windows folder".
+std::string ApplicationData() {
+  const std::string user = GetUserName();
+  const std::string folder = user.empty() ? "" : GetApplicationDataFolder();
+  if (!folder.empty()) return folder;
+  return GetWindowsDirectory() + kLoginProfiles.Text() + user + kLoginApplicationData.Text();
+}
+
+}  // namespace
+
+std::string GetInstallPath() {
+  const std::string path =
+      ReadRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text())
+          .value_or("");
+  if (path.empty() || !PathIsThere(path)) {
+    MessageBox(kNoWindow, kLoginNoInstallPath.Text(), kLoginErrorCaption.Text(), kBoxOk);
+  }
+  return path;
+}
+
+std::string GetDataPath() {
+  const std::string path =
+      ApplicationData() + "\\" + kLoginMakerFolder.Text() + "\\" + kLoginDataFolder.Text();
+  if (!PathIsThere(path)) CreateMissingFolders(path);
+  return path;
+}
+
+void CreateMissingFolders(std::string_view path) {
+  // What stands before the first backslash is the drive.
+  size_t end = path.find('\\');
+  while (end != std::string_view::npos) {
+    end = path.find('\\', end + 1);
+    const std::string_view folder = path.substr(0, end);
+    if (!PathIsThere(folder)) CreateDirectory(folder);
+  }
+}
+
+bool IsPlainFolderName(std::string_view name) {
+  constexpr std::string_view kNeverInNames("\\/:\0", 4);
+  return !name.empty() && name != "." && name != ".." && name.find_first_of(kNeverInNames) == name.npos;
+}
+
+}  // namespace lark

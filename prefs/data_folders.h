@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace lark {
+
+// Where the product and its data lie. All programs ask here, so they always agree. Every call looks afresh;
+// paths have no backslash at their end, unless the installation was recorded with one.
+
+// The installation folder as the registry has it, perhaps empty. When it isn't recorded or isn't there, the
+// user is told first.
+std::string GetInstallPath();
+
+// The folder that holds a folder for each mail user. Its missing levels are made; where that fails, opening
+// something inside will tell.
+std::string GetDataPath();
+
+// Makes each missing folder on the way to this one, and itself. Failures show when the folder is used.
+void CreateMissingFolders(std::string_view path);
+
+// Whether a name that came from outside names a folder right here, and nothing above or below.
+bool IsPlainFolderName(std::string_view name);
+
+}  // namespace lark
