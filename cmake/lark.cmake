@@ -10,6 +10,8 @@ if(LLD)
 endif()
 
 add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror -funsigned-char)
+# GCC 12 sees overlaps in "text" + std::string(...) where there are none.
+add_compile_options(-Wno-restrict)
 include_directories(${PROJECT_SOURCE_DIR})
 find_package(Threads REQUIRED)
 

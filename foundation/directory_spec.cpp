@@ -1,6 +1,6 @@
 #include "foundation/directory_spec.h"
 
-#include <algorithm>
+#include <vector>
 
 #include "foundation/errors.h"
 #include "platform/files.h"

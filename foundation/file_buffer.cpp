@@ -1,6 +1,5 @@
 #include "foundation/file_buffer.h"
 
-#include <algorithm>
 #include <ios>
 
 namespace lark {

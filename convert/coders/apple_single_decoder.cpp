@@ -1,0 +1,129 @@
+#include "convert/coders/apple_single_decoder.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "convert/core/errors.h"
+#include "convert/core/file_stream.h"
+#include "convert/core/memory_stream.h"
+
+namespace lark {
+namespace {
+
+constexpr int kMostEntries = 32;
+constexpr uint32_t kLongestEntry = std::numeric_limits<int32_t>::max();
+
+void CheckMagic(ByteStream& source) {
+  uint32_t magic = source.ReadUInt32BE();
+  if (magic != kAppleSingleMagic && magic != kAppleDoubleMagic) ThrowStreamDamaged();
+}
+
+// The table of entries in the order in which their data follows. Only the first entry of each kind is known
+// by its kind.
+std::vector<EntryDescriptor> ReadHeader(ByteStream& source) {
+  CheckMagic(source);
+  source.ReadUInt32BE();  // any version will do
+  source.Skip(kAppleSingleFiller);
+  int count = source.ReadInt16BE();
+  if (count < 0 || count > kMostEntries) ThrowStreamDamaged();
+
+  std::vector<EntryDescriptor> entries(static_cast<size_t>(count));
+  for (EntryDescriptor& entry : entries) {
+    entry.entryId = source.ReadUInt32BE();
+    entry.offset = source.ReadUInt32BE();
+    entry.length = source.ReadUInt32BE();
+    if (entry.length > kLongestEntry) ThrowStreamDamaged();
+  }
+  std::stable_sort(entries.begin(), entries.end(),
+                   [](const EntryDescriptor& a, const EntryDescriptor& b) { return a.offset < b.offset; });
+  return entries;
+}
+
+std::unique_ptr<ByteStream> CopyToWorkFile(ByteStream& source, uint32_t length,
+                                           std::optional<ScratchFile>& workFile) {
+  CopyStreamToFile(source, workFile.emplace().GetFile(), length);
+  return std::make_unique<FileStream>(workFile->GetFile());
+}
+
+}  // namespace
+
+AppleSingleDecoder::AppleSingleDecoder(std::unique_ptr<ByteStream> source) {
+  const int64_t start = source->Tell();
+  std::vector<EntryDescriptor> entries = ReadHeader(*source);
+  std::vector<uint32_t> known;
+  for (const EntryDescriptor& entry : entries) {
+    // An entry that begins inside the one before it is read from where that ended.
+    source->Skip(start + entry.offset - source->Tell());
+    if (std::find(known.begin(), known.end(), entry.entryId) != known.end()) {
+      source->Skip(entry.length);
+      continue;
+    }
+    known.push_back(entry.entryId);
+    ReadEntry(source, entry, &entry == &entries.back());
+  }
+  StartFork(false);
+}
+
+void AppleSingleDecoder::ReadEntry(std::unique_ptr<ByteStream>& source, const EntryDescriptor& entry,
+                                   bool isLast) {
+  auto takeFork = [&](int64_t& length, std::unique_ptr<ByteStream>& stream,
+                      std::optional<ScratchFile>& workFile) {
+    length = entry.length;
+    if (isLast) {
+      stream = std::move(source);
+    } else if (length > 0) {
+      stream = CopyToWorkFile(*source, entry.length, workFile);
+    }
+  };
+  switch (entry.entryId) {
+    case kDataForkEntry:
+      return takeFork(dataForkLength, forkStream_, dataWorkFile_);
+    case kResourceForkEntry:
+      return takeFork(resourceForkLength, resourceStream_, resourceWorkFile_);
+    case kFileNameEntry:
+      return ReadName(*source, entry.length);
+    case kFileDatesEntry:
+      return ReadDates(*source);
+    case kFinderInfoEntry:
+      return ReadFinderInfo(*source);
+    default:
+      source->Skip(entry.length);
+  }
+}
+
+void AppleSingleDecoder::ReadName(ByteStream& source, uint32_t length) {
+  if (length == 0) return;
+  if (length > Str255::kCapacity) ThrowTextTooLong();
+  char text[Str255::kCapacity];
+  name.AssignBytes({text, source.Read(text, length)});
+}
+
+void AppleSingleDecoder::ReadDates(ByteStream& source) {
+  char bytes[kFileDatesSize];
+  if (source.Read(bytes, sizeof bytes) < sizeof bytes) return;
+  ByteStreamOnMemory dates({bytes, sizeof bytes});
+  const int64_t base = AppleSingleBaseTime();
+  creationTime = base + dates.ReadInt32BE();
+  modificationTime = base + dates.ReadInt32BE();
+}
+
+void AppleSingleDecoder::ReadFinderInfo(ByteStream& source) {
+  char bytes[kFinderInfoSize];
+  if (source.Read(bytes, sizeof bytes) < sizeof bytes) return;
+  ByteStreamOnMemory info({bytes, sizeof bytes});
+  fileType = info.ReadUInt32BE();
+  creator = info.ReadUInt32BE();
+  finderFlags = static_cast<uint16_t>(info.ReadInt16BE());
+  locationV = info.ReadInt16BE();
+  locationH = info.ReadInt16BE();
+  folder = info.ReadInt16BE();
+}
+
+void AppleSingleDecoder::SwitchToResourceFork() {
+  forkStream_ = std::move(resourceStream_);
+  StartFork(true);
+}
+
+}  // namespace lark

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace lark {
+
+// One byte names the character set of a text wherever texts may be in more than one. These are the codes that
+// the engine treats in a way of their own; 3 to 11 are iso-8859-2 to iso-8859-10, 13 to 24 the national
+// variants of ISO 646.
+inline constexpr uint8_t kCharsetUnknown = 0;
+inline constexpr uint8_t kCharsetUsAscii = 1;
+inline constexpr uint8_t kCharsetLatin1 = 2;
+inline constexpr uint8_t kCharsetMacAscii = 12;
+inline constexpr uint8_t kCharsetIso2022Jp = 25;
+// What DetectJapaneseEncoding finds. These have no names.
+inline constexpr uint8_t kCharsetJisEscapes = 26;
+inline constexpr uint8_t kCharsetEucJp = 27;
+inline constexpr uint8_t kCharsetShiftJis = 28;
+inline constexpr uint8_t kCharsetJis0208 = 29;
+
+// Letter case doesn't count; nothing is trimmed. kCharsetUnknown for every other name.
+uint8_t CharsetCodeFromName(std::string_view name);
+
+// The name for Content-Type parameters, encoded words and conversion tables; empty for codes without one.
+std::string_view CharsetNameFromCode(uint8_t code);
+
+}  // namespace lark

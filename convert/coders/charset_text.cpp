@@ -1,0 +1,113 @@
+#include "convert/coders/charset_text.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "convert/coders/charset_registry.h"
+#include "convert/core/errors.h"
+
+namespace lark {
+namespace {
+
+constexpr size_t kLongestRun = 255;
+constexpr size_t kLongestNewText = 253;
+constexpr uint8_t kHighestCode = 127;
+constexpr size_t kRunHead = 2;  // code and length
+
+}  // namespace
+
+uint8_t CharsetRun::CharsetCode() const {
+  return NameLength() == 0 ? *data_ : CharsetCodeFromName(CharsetName());
+}
+
+std::string_view CharsetRun::CharsetName() const {
+  if (NameLength() == 0) return CharsetNameFromCode(*data_);
+  return {reinterpret_cast<const char*>(data_) + 1, NameLength()};
+}
+
+std::string_view CharsetRun::Text() const {
+  const uint8_t* length = data_ + 1 + NameLength();
+  return {reinterpret_cast<const char*>(length) + 1, *length};
+}
+
+size_t CharsetRun::Size() const { return IsEnd() ? 0 : kRunHead + NameLength() + Text().size(); }
+
+size_t ConstCharsetText::TotalSize() const {
+  size_t size = 1;
+  for (CharsetRun run = FirstRun(); !run.IsEnd(); run.Next()) size += run.Size();
+  return size;
+}
+
+void CharsetText::Assign(ConstCharsetText other) {
+  std::string_view packed = other.Packed();
+  if (packed.size() > capacity_) ThrowMacError(kMacFailure);
+  std::memmove(buffer_, packed.data(), packed.size());
+}
+
+CharsetText::Ends CharsetText::FindEnds() const {
+  Ends ends{buffer_, buffer_};
+  while (*ends.endMarker != 0) {
+    ends.lastRun = ends.endMarker;
+    ends.endMarker += CharsetRun(ends.endMarker).Size();
+  }
+  return ends;
+}
+
+void CharsetText::Append(ConstCharsetText other) {
+  auto [last, end] = FindEnds();
+  for (CharsetRun run = other.FirstRun(); !run.IsEnd(); run.Next()) {
+    std::string_view text = run.Text();
+    uint8_t code = run.CharsetCode();
+    if (code == kCharsetUnknown) continue;  // its bytes could never be read
+
+    bool joins =
+        CharsetRun(last).CharsetCode() == code && CharsetRun(last).Text().size() + text.size() <= kLongestRun;
+    size_t used = static_cast<size_t>(end - buffer_) + 1;
+    if (used + text.size() + (joins ? 0 : kRunHead) > capacity_) ThrowMacError(kMacFailure);
+
+    if (joins) {
+      uint8_t* length = end - CharsetRun(last).Text().size() - 1;
+      *length = static_cast<uint8_t>(*length + text.size());
+    } else {
+      last = end;
+      *end++ = code;
+      *end++ = static_cast<uint8_t>(text.size());
+    }
+    end = std::copy(text.begin(), text.end(), end);
+    *end = 0;
+  }
+}
+
+void CharsetText::AppendRun(std::string_view text, uint8_t charsetCode) {
+  if (text.size() > kLongestNewText || charsetCode > kHighestCode) ThrowMacError(kMacFailure);
+  std::array<uint8_t, kRunHead + kLongestNewText + 1> run;
+  run[0] = charsetCode;
+  run[1] = static_cast<uint8_t>(text.size());
+  *std::copy(text.begin(), text.end(), run.begin() + kRunHead) = 0;
+  Append(ConstCharsetText(run.data()));
+}
+
+size_t CharsetText::RoomFor(uint8_t charsetCode) const {
+  Ends ends = FindEnds();
+  size_t spare = capacity_ - static_cast<size_t>(ends.endMarker - buffer_) - 1;
+  size_t ownRun = spare > kRunHead ? std::min(spare - kRunHead, kLongestNewText) : 0;
+  CharsetRun last(ends.lastRun);
+  if (last.IsEnd() || last.CharsetCode() != charsetCode) return ownRun;
+  // A text that is too long to join the last run takes one of its own.
+  size_t joined = kLongestRun - last.Text().size();
+  return ownRun > joined ? ownRun : std::min({spare, joined, kLongestNewText});
+}
+
+void CharsetText::ZeroFill() { std::memset(buffer_, 0, capacity_); }
+
+CharsetString& CharsetString::operator=(const CharsetString& other) {
+  Text().Assign(other.Text());
+  return *this;
+}
+
+void CharsetString::AssignText(std::string_view text, uint8_t charsetCode) {
+  Clear();
+  Text().AppendRun(text, charsetCode);
+}
+
+}  // namespace lark

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "convert/coders/charset_text.h"
+
+namespace lark {
+
+// Header texts carry other charsets in encoded words, =?charset?encoding?text?=. Here they become runs of
+// their charset; all other text becomes us-ascii runs, whatever bytes it holds.
+//
+// A line fold between two encoded words belongs to neither and goes; a plain blank between them stays. Text
+// that outgrows its buffer is cut.
+
+struct EncodedWord {
+  uint8_t charsetCode;
+  std::string text;  // in that charset
+  size_t codedSize;  // of the word in the header
+};
+
+// The word that the text begins with; none when it begins with something else, the charset is unknown or the
+// word decodes to more than 253 bytes. The closing "?=" may be missing at the end.
+std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
+
+CharsetString DecodeEncodedWords(std::string_view text);
+
+// Appends the text of a comment, without its outer parentheses: folds and blanks become one blank, quoted
+// characters themselves. `comment` begins with the opening parenthesis. The answer is how many bytes the
+// comment takes: it ends with its closing parenthesis, at a DEL, or with `comment`.
+size_t DecodeCommentText(std::string_view comment, CharsetText out);
+
+}  // namespace lark

@@ -1,0 +1,74 @@
+#include "convert/coders/encoded_words.h"
+
+#include <gtest/gtest.h>
+
+#include "convert/coders/charset_registry.h"
+
+namespace lark {
+namespace {
+
+// Runs as "code:text|code:text".
+std::string Runs(ConstCharsetText text) {
+  std::string runs;
+  for (CharsetRun run = text.FirstRun(); !run.IsEnd(); run.Next()) {
+    if (!runs.empty()) runs += '|';
+    runs += std::to_string(run.CharsetCode()) + ':' + std::string(run.Text());
+  }
+  return runs;
+}
+
+TEST(EncodedWords, BecomeRunsOfTheirCharset) {
+  struct Case {
+    std::string_view text, runs;
+  };
+  const Case cases[] = {
+      {"", ""},
+      {"=?ISO-8859-1?Q?Caf=E9?=", "2:Caf\xE9"},
+      {"=?iso-8859-1?b?Q2Fm6Q==?= noir", "2:Caf\xE9|1: noir"},
+      {"=?iso-8859-1?Q?a_b?=", "2:a b"},
+      {"a=b", "1:a=b"},
+      {"=?x-none?Q?abc?=", "1:=?x-none?Q?abc?="},
+      {"=?iso-8859-1?X?a_c?=", "2:a_c"},
+      {"=?iso-8859-1?Q?abc", "2:abc"},
+      {"=?iso-8859-1?Q", "1:=?iso-8859-1?Q"},
+      {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:a|1: |2:b"},
+      {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
+      {"=?iso-8859-1?Q?a?=\r b", "2:a|1:\r b"},
+  };
+  for (const Case& c : cases) EXPECT_EQ(Runs(DecodeEncodedWords(c.text).Text()), c.runs) << c.text;
+}
+
+TEST(EncodedWords, ALongTextIsCutAndNotLost) {
+  EXPECT_EQ(Runs(DecodeEncodedWords(std::string(300, 'x')).Text()), "1:" + std::string(253, 'x'));
+  std::string pairs = "x";
+  while (pairs.size() < 300) pairs += "\x82\xA0";
+  EXPECT_EQ(Runs(DecodeEncodedWords(pairs).Text()), "1:" + pairs.substr(0, 253));
+  EXPECT_EQ(Runs(DecodeEncodedWords(pairs.substr(1)).Text()), "1:" + pairs.substr(1, 252));
+
+  std::string words;
+  for (int i = 0; i < 10; ++i) words += "=?iso-8859-1?Q?" + std::string(50, 'y') + "?=\r ";
+  EXPECT_EQ(Runs(DecodeEncodedWords(words).Text()), "2:" + std::string(253, 'y'));
+}
+
+TEST(EncodedWords, CommentsLoseTheirParenthesesAndFolds) {
+  struct Case {
+    std::string_view comment, runs;
+    size_t size;
+  };
+  const Case cases[] = {
+      {"(a \t\r b) c", "1:a b", 8}, {"(x (y) =?iso-8859-1?Q?=E9?=)", "1:x (y) |2:\xE9", 28},
+      {"(a\\)b\\", "1:a)b", 6},     {"(a=b(c", "1:a=b(c)", 6},
+      {"(a\x7F)", "1:a", 2},        {"(=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=)", "2:ab", 40},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.comment);
+    CharsetString text;
+    EXPECT_EQ(DecodeCommentText(c.comment, text.Text()), c.size);
+    EXPECT_EQ(Runs(text.Text()), c.runs);
+  }
+  CharsetString text;
+  EXPECT_EQ(DecodeCommentText(std::string(1000000, '('), text.Text()), 1000000u);
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,358 @@
+#include "convert/coders/html_to_rtf.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "convert/coders/html_entities.h"
+#include "convert/coders/html_font_tag.h"
+#include "convert/coders/tag_scanner.h"
+#include "convert/coders/text_attributes.h"
+
+namespace lark {
+namespace {
+
+constexpr size_t kLongestTag = 255;
+constexpr size_t kLongestReference = 9;  // "#", seven digits and the character behind them
+constexpr size_t kDeepestNesting = 40;
+constexpr int kQuoteIndent = 360;  // twips
+constexpr int kLargestIndent = 32767;
+
+struct ParaSpec {
+  int leftIndent = 0;
+  int rightIndent = 0;
+  bool operator==(const ParaSpec&) const = default;
+};
+
+// What FONT and BLOCKQUOTE save until their closing tags. Tags nested too deeply share the last saved value.
+template <typename Format>
+class FormatStack {
+ public:
+  void Push(const Format& format) {
+    if (saved_.size() < kDeepestNesting) saved_.push_back(format);
+  }
+  void Pop(Format& format) {
+    if (saved_.empty()) return;
+    format = saved_.back();
+    saved_.pop_back();
+  }
+
+ private:
+  std::vector<Format> saved_;
+};
+
+// The byte for "eacute" or "#233".
+std::optional<uint8_t> DecodeReference(std::string_view reference) {
+  if (!reference.starts_with('#')) return HtmlEntityCode(std::string("&").append(reference));
+  std::string_view digits = reference.substr(1);
+  if (digits.size() >= kLongestReference - 1) return std::nullopt;
+  if (digits.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
+  return HtmlNumberCode(ParseDecimal(digits));
+}
+
+// Reads one part. Bold, italic and underline are written where their tags stand; the formats of FONT and
+// BLOCKQUOTE wait for the next character of text.
+class HtmlReader {
+ public:
+  HtmlReader(ByteIStream& input, uint8_t charsetCode, bool isFirstPart, RtfDocument& document)
+      : input_(input),
+        charsetCode_(charsetCode),
+        tables_(document.tables),
+        body_(document.body),
+        atParagraphStart_(isFirstPart),
+        noBreakYet_(isFirstPart) {}
+
+  bool Convert();
+
+ private:
+  struct TagHandler {
+    std::string_view name;
+    void (HtmlReader::*handle)(std::string_view attributes);
+  };
+  static const TagHandler kTagHandlers[];
+
+  bool NextChar(bool preformatted);
+
+  void HandleLineEnd();
+  void HandleText(uint8_t character);
+  void HandleReference();
+
+  void WriteParaSpec();
+  void WriteFontSpec();
+
+  std::string ReadTag();
+  void HandleTag(std::string_view tag);
+  void BreakParagraph(std::string_view = {});
+  void BreakLine(std::string_view = {});
+  void SetBase(std::string_view attributes);
+  void BeginLink(std::string_view attributes) { linkTarget_ = ReadHref(attributes); }
+  void EndLink(std::string_view);
+  void WriteImageSource(std::string_view attributes);
+  void WriteAddress(std::string_view address);
+  void BeginFont(std::string_view attributes);
+  void EndFont(std::string_view) { savedFonts_.Pop(font_); }
+  void BeginQuote(std::string_view);
+  void EndQuote(std::string_view) { savedParas_.Pop(para_); }
+  void BeginPreformatted(std::string_view);
+  void EndPreformatted(std::string_view);
+  void WriteBullet(std::string_view);
+
+  ByteIStream& input_;
+  const uint8_t charsetCode_;
+  RtfTables& tables_;
+  RtfBody& body_;
+
+  uint8_t character_ = 0;  // read last; ReadHtmlChar needs it
+  std::string waiting_;    // read already, but to be read again
+
+  FontSpec font_{0, 10, 0}, writtenFont_ = font_;
+  ParaSpec para_, writtenPara_;
+  FormatStack<FontSpec> savedFonts_;
+  FormatStack<ParaSpec> savedParas_;
+  bool formatUnwritten_ = true;
+
+  bool atParagraphStart_;  // no character since the last paragraph break
+  bool noBreakYet_;        // a paragraph break would only make an empty line
+  bool atLineStart_ = true;
+  bool firstCharacter_ = true;  // none was written yet
+  bool preformatted_ = false;
+  bool pendingBlank_ = false, pendingLineEnd_ = false;
+
+  std::string linkTarget_;
+  std::string base_;  // the folder of the page's address
+  bool understood_ = true;
+};
+
+bool HtmlReader::Convert() {
+  while (NextChar(preformatted_)) {
+    switch (character_) {
+      case '\r':
+        HandleLineEnd();
+        break;
+      case '<':
+        HandleTag(ReadTag());
+        pendingLineEnd_ = false;
+        break;
+      case '&':
+        HandleReference();
+        break;
+      default:
+        HandleText(character_);
+    }
+  }
+  return understood_;
+}
+
+bool HtmlReader::NextChar(bool preformatted) {
+  if (waiting_.empty()) return ReadHtmlChar(input_, character_, preformatted);
+  character_ = waiting_[0];
+  waiting_.erase(0, 1);
+  return true;
+}
+
+void HtmlReader::HandleLineEnd() {
+  if (preformatted_) {
+    body_.PutControl("\\line \r\n");
+  } else if (!atParagraphStart_ && !atLineStart_) {
+    pendingLineEnd_ = true;
+  }
+}
+
+void HtmlReader::HandleText(uint8_t character) {
+  if (character == ' ') {
+    if (preformatted_) {
+      body_.PutChar(' ');
+    } else {
+      pendingBlank_ = true;
+    }
+    pendingLineEnd_ = false;
+    return;
+  }
+  if (!atParagraphStart_ && firstCharacter_) {
+    body_.PutControl("\r\n\\par \\pard");
+    pendingBlank_ = pendingLineEnd_ = false;
+    atParagraphStart_ = true;
+  }
+  if (para_ != writtenPara_) WriteParaSpec();
+  if (formatUnwritten_ || font_ != writtenFont_) WriteFontSpec();
+  if (pendingBlank_ || pendingLineEnd_) body_.PutChar(' ');
+  body_.PutChar(character);
+  pendingBlank_ = pendingLineEnd_ = false;
+  atParagraphStart_ = atLineStart_ = noBreakYet_ = firstCharacter_ = false;
+}
+
+void HtmlReader::WriteParaSpec() {
+  if (!atParagraphStart_) {
+    body_.PutControl("\r\n\\par ");
+    pendingBlank_ = pendingLineEnd_ = false;
+  }
+  if (para_.leftIndent != writtenPara_.leftIndent) body_.PutControl("\\li", para_.leftIndent);
+  if (para_.rightIndent != writtenPara_.rightIndent) body_.PutControl("\\ri", para_.rightIndent);
+  writtenPara_ = para_;
+}
+
+void HtmlReader::WriteFontSpec() {
+  auto write = [this](std::string_view word, int wanted, int written, int factor) {
+    if (formatUnwritten_ || wanted != written) body_.PutControl(word, wanted * factor);
+  };
+  write("\\cf", font_.colourIndex, writtenFont_.colourIndex, 1);
+  write("\\fs", font_.pointSize, writtenFont_.pointSize, 2);
+  write("\\f", font_.fontIndex, writtenFont_.fontIndex, 1);
+  writtenFont_ = font_;
+  formatUnwritten_ = false;
+}
+
+// An ampersand that begins no reference is text, and what follows it is read as if nothing had happened.
+void HtmlReader::HandleReference() {
+  std::string reference;
+  char ending = '\0';
+  while (reference.size() < kLongestReference && NextChar(false)) {
+    const bool belongs =
+        IsAsciiLetter(character_) || IsAsciiDigit(character_) || (character_ == '#' && reference.empty());
+    if (!belongs) {
+      ending = static_cast<char>(character_);
+      break;
+    }
+    reference.push_back(static_cast<char>(character_));
+  }
+  // A number may do without the semicolon.
+  const bool isComplete = ending == ';' || reference.starts_with('#');
+  if (auto byte = isComplete ? DecodeReference(reference) : std::nullopt) {
+    if (ending != '\0' && ending != ';') waiting_.insert(0, 1, ending);
+    return HandleText(*byte);
+  }
+  understood_ = false;
+  if (ending != '\0') reference.push_back(ending);
+  waiting_.insert(0, reference);
+  HandleText('&');
+}
+
+// The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
+// quoted values.
+std::string HtmlReader::ReadTag() {
+  std::string tag;
+  bool quoted = false;
+  while (NextChar(false) && character_ != '>') {
+    if (character_ == '"') quoted = !quoted;
+    if (character_ == '\r') {
+      if (quoted) continue;
+      character_ = ' ';
+    }
+    if (tag.size() < kLongestTag) tag.push_back(static_cast<char>(character_));
+  }
+  return tag;
+}
+
+struct StyleTag {
+  std::string_view name;
+  std::string_view control;
+};
+constexpr StyleTag kStyleTags[] = {
+    {"B", "\\b "},  {"STRONG", "\\b "}, {"/B", "\\b0 "},  {"/STRONG", "\\b0 "}, {"I", "\\i "},
+    {"EM", "\\i "}, {"/I", "\\i0 "},    {"/EM", "\\i0 "}, {"U", "\\ul "},       {"/U", "\\ulnone "},
+};
+constexpr std::string_view kIgnoredTags[] = {"META", "HTML", "/HTML", "BODY",   "/BODY", "/P",
+                                             "/BR",  "/DIV", "TITLE", "/TITLE", "HEAD",  "/HEAD"};
+
+const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
+    {"P", &HtmlReader::BreakParagraph},      {"BR", &HtmlReader::BreakLine},
+    {"DIV", &HtmlReader::BreakLine},         {"BASE", &HtmlReader::SetBase},
+    {"A", &HtmlReader::BeginLink},           {"/A", &HtmlReader::EndLink},
+    {"FONT", &HtmlReader::BeginFont},        {"/FONT", &HtmlReader::EndFont},
+    {"BLOCKQUOTE", &HtmlReader::BeginQuote}, {"/BLOCKQUOTE", &HtmlReader::EndQuote},
+    {"PRE", &HtmlReader::BeginPreformatted}, {"/PRE", &HtmlReader::EndPreformatted},
+    {"IMG", &HtmlReader::WriteImageSource},  {"LI", &HtmlReader::WriteBullet},
+};
+
+void HtmlReader::HandleTag(std::string_view tag) {
+  if (tag.starts_with('!')) return;  // comments and declarations
+  for (const StyleTag& style : kStyleTags) {
+    if (MatchKeyword(tag, style.name)) return body_.PutControl(style.control);
+  }
+  for (const TagHandler& known : kTagHandlers) {
+    if (MatchKeyword(tag, known.name)) return (this->*known.handle)(tag.substr(known.name.size()));
+  }
+  auto matches = [&](std::string_view name) { return MatchKeyword(tag, name); };
+  if (std::none_of(std::begin(kIgnoredTags), std::end(kIgnoredTags), matches)) understood_ = false;
+}
+
+void HtmlReader::BreakParagraph(std::string_view) {
+  if (!noBreakYet_) body_.PutControl("\r\n\\par ");
+  noBreakYet_ = pendingBlank_ = false;
+  atParagraphStart_ = true;
+}
+
+void HtmlReader::BreakLine(std::string_view) {
+  body_.PutControl("\\line \r\n");
+  atLineStart_ = true;
+  pendingBlank_ = false;
+}
+
+void HtmlReader::SetBase(std::string_view attributes) {
+  base_ = ReadHref(attributes);
+  size_t slash = base_.rfind('/');
+  if (slash != std::string::npos) base_.resize(slash + 1);
+}
+
+void HtmlReader::EndLink(std::string_view) {
+  if (linkTarget_.empty()) return;
+  body_.PutString(" <");
+  WriteAddress(linkTarget_);
+  body_.PutChar('>');
+  linkTarget_.clear();
+}
+
+void HtmlReader::WriteImageSource(std::string_view attributes) {
+  understood_ = false;
+  while (!attributes.empty()) {
+    const std::string name = ReadAttributeName(attributes);
+    const std::string value = ReadAttributeValue(attributes);
+    if (!EqualNoCase(name, "SRC")) continue;
+    body_.PutChar('(');
+    WriteAddress(value);
+    body_.PutChar(')');
+  }
+}
+
+// A relative address follows the page's base.
+void HtmlReader::WriteAddress(std::string_view address) {
+  if (address.find(':') == std::string_view::npos) body_.PutString(base_);
+  if (address.starts_with('/')) address.remove_prefix(1);
+  body_.PutString(address);
+}
+
+void HtmlReader::BeginFont(std::string_view attributes) {
+  savedFonts_.Push(font_);
+  ParseFontTag(attributes, charsetCode_, tables_, font_);
+}
+
+void HtmlReader::BeginQuote(std::string_view) {
+  savedParas_.Push(para_);
+  para_.leftIndent = std::min(para_.leftIndent + kQuoteIndent, kLargestIndent);
+  para_.rightIndent = std::min(para_.rightIndent + kQuoteIndent, kLargestIndent);
+}
+
+void HtmlReader::BeginPreformatted(std::string_view) {
+  BreakParagraph();
+  preformatted_ = true;
+}
+
+void HtmlReader::EndPreformatted(std::string_view) {
+  BreakParagraph();
+  preformatted_ = false;
+}
+
+void HtmlReader::WriteBullet(std::string_view) {
+  understood_ = false;
+  BreakParagraph();
+  body_.PutControl("\\bullet  ");
+}
+
+}  // namespace
+
+bool ConvertHtml(ByteIStream& input, uint8_t charsetCode, bool isFirstPart, RtfDocument& document) {
+  return HtmlReader(input, charsetCode, isFirstPart, document).Convert();
+}
+
+}  // namespace lark

@@ -1,0 +1,92 @@
+#include "convert/coders/html_to_rtf.h"
+
+#include "convert/coders/fonts.h"
+#include "convert/coders/rtf_test_support.h"
+
+namespace lark {
+namespace {
+
+constexpr std::string_view kStart = "\\cf0 \\fs20 \\f0 ";  // what the first character brings with it
+
+class HtmlToRtfTest : public RtfTest {
+ protected:
+  void ExpectBody(std::string_view html, std::string_view body, bool understood = true) {
+    SCOPED_TRACE(html);
+    output.text.clear();
+    converter = std::make_unique<TextToRtf>(output);
+    EXPECT_EQ(Convert(TextFormat::kHtml, html), understood);
+    EXPECT_EQ(Body(), body);
+  }
+  // For texts that begin with a character.
+  void ExpectText(std::string_view html, std::string_view text, bool understood = true) {
+    ExpectBody(html, std::string(kStart) + std::string(text), understood);
+  }
+};
+
+TEST_F(HtmlToRtfTest, ConvertsAPage) {
+  ExpectBody(
+      "<!DOCTYPE HTML>\r\n<HTML><BODY>\r\n<P>Caf&eacute;  <B>x</B><BR><A HREF=\"y.html\">l</A></BODY></HTML>",
+      "\\cf0 \\fs20 \\f0 Caf\\'e9\\b  x\\b0 \\line \r\nl <y.html>");
+  ExpectText("a<P>b", "a\r\n\\par b");
+  ExpectText("a<PRE>  b\r\nc\t</PRE>d", "a\r\n\\par   b\\line \r\nc\t\r\n\\par d");
+  ExpectText("a<UL><LI>b</UL>", "a\r\n\\par \\bullet  b", false);
+  ExpectText("a<TITLE>t</TITLE><EM>e</EM><U>u</U><blink>x", "at\\i e\\i0 \\ul u\\ulnone x", false);
+}
+
+TEST_F(HtmlToRtfTest, KeepsOneBlankOfAllWhiteSpace) {
+  ExpectText("a \t\r\n  b", "a b");
+  ExpectText("a\r\nb", "a b");
+  ExpectText("a\r\n&eacute;b", "a \\'e9b");
+  ExpectText("a\r\n<P>b", "a\r\n\\par b");
+}
+
+TEST_F(HtmlToRtfTest, DecodesCharacterReferences) {
+  ExpectText("&amp;&lt;&#233;&#65;&#39;&#233 x", "&<\\'e9A'\\'e9 x");
+  ExpectText("&#8217;&#8364;&#338;", "\\'92\\'80\\'8c");
+}
+
+TEST_F(HtmlToRtfTest, TakesOtherAmpersandsForText) {
+  ExpectText("AT & T", "AT & T", false);
+  ExpectText("R&D<B>x</B>", "R&D\\b x\\b0 ", false);
+  ExpectText("a &unknown; b", "a &unknown; b", false);
+  ExpectText("&#; &#0; &#1234567890;&#9999;", "&#; &#0; &#1234567890;&#9999;", false);
+  ExpectText("&&amp;&", "&&&", false);
+}
+
+TEST_F(HtmlToRtfTest, FollowsFontTags) {
+  ExpectText("a<FONT SIZE=+1>b</FONT>c", "a\\fs28 b\\fs20 c");
+  ExpectText("a<FONT SIZE=\"-1\">b<FONT SIZE=9999999999>c<FONT SIZE=large>d", "ab\\fs72 cd");
+  ExpectText("a<FONT\r\nCOLOR=#FF0000>b</FONT>c", "a\\cf1 b\\cf0 c");
+  EXPECT_NE(head.find("{\\colortbl\\red0\\green0\\blue0;\\red255\\green0\\blue0;}"), std::string::npos);
+  ExpectText("a<FONT COLOR=black>b<FONT COLOR=LightGoldenrodYellow>c", "abc");
+  EXPECT_NE(head.find("{\\colortbl\\red0\\green0\\blue0;}"), std::string::npos);
+}
+
+TEST_F(HtmlToRtfTest, ChoosesTheFirstFaceThatIsInstalled) {
+  SetFontLookup([](std::string_view face) { return face == "Second"; });
+  ExpectText("a<FONT FACE=\"First, Second,Third\">b</FONT>", "a\\f2 b");
+  EXPECT_NE(head.find("{\\f1 First;}{\\f2 Second;}}"), std::string::npos) << head;
+  ExpectText("a<FONT FACE=First,&#84;hird>b", "a\\f2 b");
+  EXPECT_NE(head.find("{\\f2 Third;}"), std::string::npos) << head;
+  SetFontLookup({});
+}
+
+TEST_F(HtmlToRtfTest, IndentsQuotes) {
+  ExpectText("a<BLOCKQUOTE>b</BLOCKQUOTE>c", "a\r\n\\par \\li360 \\ri360 b\r\n\\par \\li0 \\ri0 c");
+}
+
+TEST_F(HtmlToRtfTest, WritesAddressesOfLinksAndImages) {
+  ExpectText("<BASE HREF=\"dir/page.html\">a<A HREF=/x.html>b</A>", "ab <dir/x.html>");
+  ExpectText("a<A HREF=\"http://x.org/\">b</A><A HREF=\"#top\">c</A>", "ab <http://x.org/>c");
+  ExpectBody("<IMG SRC=p.gif>", "(p.gif)", false);
+  ExpectBody("<IMG ISMAP ALT=\"a b\" SRC=\"p{.gif\">", "(p\\{.gif)", false);
+}
+
+TEST_F(HtmlToRtfTest, BeginsALaterPartOnANewLine) {
+  Convert(TextFormat::kPlain, "");
+  Convert(TextFormat::kHtml, "<B>a</B><P>b");
+  EXPECT_EQ(Body(), "\\cf0 \\fs24 \\f0 \\b \r\n\\par \\pard\\cf0 \\fs20 \\f0 a\\b0 \r\n\\par b");
+}
+
+}  // namespace
+}  // namespace lark

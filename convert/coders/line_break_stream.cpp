@@ -1,0 +1,67 @@
+#include "convert/coders/line_break_stream.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "convert/core/str255.h"
+
+namespace lark {
+namespace {
+
+constexpr size_t kBlockSize = 2048;
+constexpr size_t kLongestOverhang = 2;  // the second byte of a pair, and the line end
+
+// Up to the next line end or byte that may begin a pair.
+char* CopySingleBytes(ByteStream& source, char* to, const char* limit) {
+  char* const start = to;
+  for (uint8_t byte : source.PeekBlock().substr(0, static_cast<size_t>(limit - to))) {
+    if (byte == '\r' || IsShiftJisLead(byte)) break;
+    *to++ = static_cast<char>(byte);
+  }
+  source.Consume(static_cast<size_t>(to - start));
+  return to;
+}
+
+}  // namespace
+
+LineBreakStream::LineBreakStream(std::unique_ptr<ByteStream> source, int16_t lineLength)
+    : ByteFilter(std::move(source)), lineLength_(static_cast<size_t>(std::max<int16_t>(lineLength, 2))) {}
+
+bool LineBreakStream::Convert(OutputBlock& out) {
+  while (out.Size() < kBlockSize && !Source().AtEnd()) BreakLine(out);
+  return !out.IsEmpty();
+}
+
+void LineBreakStream::BreakLine(OutputBlock& out) {
+  ByteStream& source = Source();
+  char* const line = out.Room(lineLength_ + kLongestOverhang);
+  char* const limit = line + lineLength_;
+  char* to = line;
+  while (to < limit) {
+    if (source.AtEnd()) return out.Advance(to);
+    to = CopySingleBytes(source, to, limit);
+    if (to == limit || source.AtEnd()) continue;
+    uint8_t byte = source.GetByte();
+    *to++ = static_cast<char>(byte);
+    if (byte == '\r') return out.Advance(to);
+    if (!source.AtEnd() && IsShiftJisPair(byte, source.PeekByte()))
+      *to++ = static_cast<char>(source.GetByte());
+  }
+
+  // The line is full. It may just end here by itself.
+  if (source.AtEnd()) return out.Advance(to);
+  char* blank =
+      std::find(std::reverse_iterator(to), std::reverse_iterator(line + 2 * lineLength_ / 3), ' ').base();
+  if (source.PeekByte() == '\r') {
+    source.Consume(1);
+    *to++ = '\r';
+  } else if (blank != line + 2 * lineLength_ / 3) {
+    blank[-1] = '\r';
+  } else {
+    *to++ = '\r';
+  }
+  out.Advance(to);
+}
+
+}  // namespace lark

@@ -1,0 +1,183 @@
+#include "convert/coders/quoted_printable.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <utility>
+
+namespace lark {
+namespace {
+
+constexpr size_t kBlockSize = 4096;
+
+// Places for a line break are remembered only within a stretch of this much output.
+constexpr int kStretch = 240;
+constexpr int kLongestLine = 75;
+constexpr int kLongestStep = 6;  // "=0D=0A"
+
+constexpr std::string_view kHexDigits = "0123456789ABCDEF";
+
+char* PutEscape(char* to, uint8_t byte) {
+  *to++ = '=';
+  *to++ = kHexDigits[byte >> 4];
+  *to++ = kHexDigits[byte & 15];
+  return to;
+}
+
+// How a byte is written, unless a line ends at it.
+struct Code {
+  std::array<char, 3> text;
+  uint8_t size;
+  bool mayEndLine;  // signs and blanks may; words are kept whole
+};
+using Codes = std::array<Code, 256>;
+
+constexpr Codes MakeCodes(QuotedPrintable form) {
+  const bool isWord = form == QuotedPrintable::kWord;
+  const std::string_view codedSigns = isWord ? "=,?_" : "=";
+  Codes codes{};
+  for (int i = 0; i < 256; ++i) {
+    const auto byte = static_cast<uint8_t>(i);
+    const auto letter = static_cast<char>(i);
+    Code& code = codes[byte];
+    code = {{'=', kHexDigits[byte >> 4], kHexDigits[byte & 15]}, 3, false};
+    if (byte == ' ' || byte == '\t') {
+      code = {{isWord ? '_' : letter}, 1, !isWord};
+    } else if (byte > ' ' && byte <= '~' && codedSigns.find(letter) == std::string_view::npos) {
+      bool isInWords =
+          (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z');
+      code = {{letter}, 1, !isInWords};
+    }
+  }
+  return codes;
+}
+
+constexpr Codes kBodyCodes = MakeCodes(QuotedPrintable::kBody);
+constexpr Codes kWordCodes = MakeCodes(QuotedPrintable::kWord);
+
+constexpr uint8_t HexValue(uint8_t digit) {
+  digit &= 0x7F;
+  if (digit >= '0' && digit <= '9') return digit - '0';
+  if (digit >= 'A' && digit <= 'F') return digit - 'A' + 10;
+  if (digit >= 'a' && digit <= 'f') return digit - 'a' + 10;
+  return 0;
+}
+
+std::string WordBreak(std::string_view charsetName) { return "?=\r =?" + std::string(charsetName) + "?Q?"; }
+
+}  // namespace
+
+QPEncoder::QPEncoder(std::unique_ptr<ByteStream> source)
+    : QPEncoder(std::move(source), QuotedPrintable::kBody, "=\r") {}
+
+std::unique_ptr<QPEncoder> QPEncoder::QPEncoderForWord(std::unique_ptr<ByteStream> source,
+                                                       std::string_view charsetName) {
+  return std::unique_ptr<QPEncoder>(
+      new QPEncoder(std::move(source), QuotedPrintable::kWord, WordBreak(charsetName)));
+}
+
+QPEncoder::QPEncoder(std::unique_ptr<ByteStream> source, QuotedPrintable form, std::string lineBreak)
+    : ByteFilter(std::move(source)), form_(form), lineBreak_(std::move(lineBreak)) {}
+
+void QPEncoder::Reset() {
+  input_.clear();
+  next_ = 0;
+  column_ = 0;
+  ByteFilter::Reset();
+}
+
+bool QPEncoder::Convert(OutputBlock& out) {
+  while (out.Size() < kBlockSize && ReadAhead()) EncodeStretch(out);
+  return !out.IsEmpty();
+}
+
+// Has the input of a whole stretch at hand, the byte behind it included, or all that is left.
+bool QPEncoder::ReadAhead() {
+  constexpr size_t kMostInput = kStretch + 2;
+  if (input_.size() - next_ >= kMostInput) return true;
+  input_.erase(0, std::exchange(next_, 0));
+  size_t held = input_.size();
+  input_.resize(held + kBlockSize);
+  input_.resize(held + Source().Read(input_.data() + held, kBlockSize));
+  return !input_.empty();
+}
+
+void QPEncoder::EncodeStretch(OutputBlock& out) {
+  const Codes& codes = form_ == QuotedPrintable::kWord ? kWordCodes : kBodyCodes;
+  const char* from = input_.data() + next_;
+  const char* const inputEnd = input_.data() + input_.size();
+  char* to = out.Room(kStretch + kLongestStep + lineBreak_.size());
+  char* const end = to + kStretch;
+  char* breakAt = nullptr;  // behind the last sign or blank of the line
+  while (to < end && from < inputEnd) {
+    char* const before = to;
+    const int columnBefore = column_;
+    const auto byte = static_cast<uint8_t>(*from);
+    const bool endsLine = from + 1 == inputEnd || from[1] == '\r';
+    if (byte == '\r' || (endsLine && (byte == ' ' || byte == '\t'))) {
+      to = EncodeLineEnd(from, to);
+      if (column_ == 0) breakAt = nullptr;
+    } else {
+      const Code& code = codes[byte];
+      std::memcpy(to, code.text.data(), code.text.size());
+      to += code.size;
+      column_ += code.size;
+      breakAt = code.mayEndLine ? to : breakAt;
+      ++from;
+    }
+    if (column_ < kLongestLine) continue;
+
+    // The last byte goes to the next line when its code is too long for this one.
+    const bool fits = column_ == kLongestLine || columnBefore == 0;
+    char* const at = breakAt ? breakAt : fits ? to : before;
+    std::memmove(at + lineBreak_.size(), at, static_cast<size_t>(to - at));
+    std::memcpy(at, lineBreak_.data(), lineBreak_.size());
+    column_ = static_cast<int>(to - at);
+    to += lineBreak_.size();
+    breakAt = nullptr;
+  }
+  next_ = static_cast<size_t>(from - input_.data());
+  out.Advance(to);
+}
+
+// A line end, or a blank at the end of a line: that is escaped, because transports strip it.
+char* QPEncoder::EncodeLineEnd(const char*& from, char* to) {
+  char* const start = to;
+  if (*from != '\r') {
+    to = PutEscape(to, *from++);
+  } else if (form_ == QuotedPrintable::kWord) {
+    to = PutEscape(PutEscape(to, '\r'), '\n');
+    ++from;
+  }
+  column_ += static_cast<int>(to - start);
+  if (form_ == QuotedPrintable::kBody && from < input_.data() + input_.size()) {
+    *to++ = *from++;
+    column_ = 0;
+  }
+  return to;
+}
+
+bool QPDecoder::Convert(OutputBlock& out) {
+  while (out.Size() < kBlockSize) {
+    std::string_view in = Source().PeekBlock().substr(0, kBlockSize);
+    if (in.empty()) return false;
+    size_t plain = std::min(in.find('='), in.size());
+    char* to = out.Room(plain);
+    char* end = std::copy_n(in.data(), plain, to);
+    if (form_ == QuotedPrintable::kWord) std::replace(to, end, '_', ' ');
+    out.Advance(end);
+    Source().Consume(plain);
+    if (plain < in.size()) DecodeEscape(out);
+  }
+  return true;
+}
+
+void QPDecoder::DecodeEscape(OutputBlock& out) {
+  Source().Consume(1);
+  if (Source().PeekByte() == '\r') return Source().Consume(1);
+  uint8_t high = Source().GetByte();
+  uint8_t low = Source().GetByte();
+  out.Put(static_cast<uint8_t>(HexValue(high) << 4 | HexValue(low)));
+}
+
+}  // namespace lark

@@ -1,0 +1,314 @@
+#include "convert/coders/styled_to_html.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "convert/coders/html_style_tags.h"
+#include "convert/coders/rtf_characters.h"
+#include "convert/coders/tag_scanner.h"
+
+namespace lark {
+namespace {
+
+constexpr size_t kLongestFaceName = 31;
+constexpr size_t kLongestWord = 255;
+constexpr size_t kDeepestNesting = 1000;
+
+// The styles to return to where groups close. Beyond the deepest level that is kept, a style lasts until a
+// group further out closes.
+class StyleStack {
+ public:
+  void Push(const HtmlRunStyle& style) {
+    if (++depth_ <= kDeepestNesting) saved_.push_back(style);
+  }
+  void Pop(HtmlRunStyle& style) {
+    if (depth_ == 0) return;
+    if (depth_-- > kDeepestNesting) return;
+    style = saved_.back();
+    saved_.pop_back();
+  }
+
+ private:
+  size_t depth_ = 0;
+  std::vector<HtmlRunStyle> saved_;
+};
+
+// Groups that hold no text of the message.
+constexpr std::string_view kSkippedGroups[] = {"info", "stylesheet", "pict", "*"};
+
+// Translates in one pass. Tags are written whenever the style has changed before a run of text.
+class StyledTextReader {
+ public:
+  StyledTextReader(ByteIStream& input, ByteOStream& output, uint8_t charsetCode)
+      : input_(input), html_(output), charsetCode_(charsetCode) {}
+
+  bool Convert();
+
+ private:
+  // What ends a run of text.
+  enum class RunEnd { kOpeningBrace, kClosingBrace, kControlWord, kEndOfInput };
+
+  bool NextByte(uint8_t& byte);
+  bool ReadWord(uint8_t first);
+
+  RunEnd WriteRtfTextRun();
+  std::optional<RunEnd> HandleBackslash();
+  std::optional<uint8_t> ReadHexEscape();
+  void WriteText(uint8_t byte);
+
+  void HandleWord();
+  bool MatchNumberedWord(std::string_view letters, int& value) const;
+  void SkipGroup();
+  void ReadRtfFontTable();
+  void ReadRtfColourTable();
+
+  ByteIStream& input_;
+  HtmlWriter html_;
+  HtmlStyleTags tags_{html_};
+  const uint8_t charsetCode_;
+
+  std::optional<uint8_t> pending_;  // read already, but to be read again
+  std::string word_;                // the last control word
+
+  HtmlRunStyle style_;
+  StyleStack saved_;
+
+  // The first run that holds text has tags of its own inside the others.
+  enum class FirstRun { kAhead, kOpen, kDone } firstRun_ = FirstRun::kAhead;
+};
+
+bool StyledTextReader::Convert() {
+  html_.WriteHtmlString("<HTML><HEAD></HEAD><BODY>");
+  uint8_t first;
+  if (!input_.GetChar(first) || first != '{') return false;
+  saved_.Push(style_);
+  for (;;) {
+    if (pending_ != '\\') tags_.SwitchStyleTags(style_);
+    const RunEnd end = WriteRtfTextRun();
+    if (firstRun_ == FirstRun::kOpen) {
+      tags_.CloseStyleTags(style_);
+      firstRun_ = FirstRun::kDone;
+    }
+    if (end == RunEnd::kEndOfInput) break;
+    if (end == RunEnd::kControlWord) {
+      HandleWord();
+      continue;
+    }
+    if (end == RunEnd::kOpeningBrace) saved_.Push(style_);
+    if (end == RunEnd::kClosingBrace) saved_.Pop(style_);
+    if (uint8_t next; input_.GetChar(next)) pending_ = next;
+  }
+  html_.WriteHtmlString("</BODY></HTML>");
+  return true;
+}
+
+bool StyledTextReader::NextByte(uint8_t& byte) {
+  if (!pending_) return input_.GetChar(byte);
+  byte = *pending_;
+  pending_.reset();
+  return true;
+}
+
+// Reads a control word; what ends it, unless that is a blank, is read next. A word that is too long for any
+// known one is read to its end and stands for nothing.
+bool StyledTextReader::ReadWord(uint8_t first) {
+  uint8_t stop = 0;
+  bool tooLong = false;
+  while (!ReadRtfControlWord(first, input_, word_, stop)) {
+    if (word_.size() < kLongestWord) return false;
+    tooLong = true;
+    first = 0;
+  }
+  if (tooLong) word_.clear();
+  if (stop != ' ') pending_ = stop;
+  return true;
+}
+
+StyledTextReader::RunEnd StyledTextReader::WriteRtfTextRun() {
+  uint8_t byte;
+  while (NextByte(byte)) {
+    switch (byte) {
+      case '\r':
+      case '\n':
+        break;
+      case '{':
+        return RunEnd::kOpeningBrace;
+      case '}':
+        return RunEnd::kClosingBrace;
+      case '\\':
+        if (auto end = HandleBackslash()) return *end;
+        break;
+      default:
+        WriteText(byte);
+    }
+  }
+  return RunEnd::kEndOfInput;
+}
+
+// None when the run goes on.
+std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
+  uint8_t next;
+  if (!NextByte(next)) return RunEnd::kEndOfInput;
+  switch (next) {
+    case '\\':
+    case '{':
+    case '}':
+      html_.WriteHtmlChar(next, charsetCode_);
+      return std::nullopt;
+    case '-':
+    case '_':
+    case '|':
+    case '~':
+    case ' ':
+    case '\r':
+    case '\n':
+      return std::nullopt;
+    case '\'':
+      if (auto byte = ReadHexEscape()) html_.WriteHtmlChar(*byte, charsetCode_);
+      return std::nullopt;
+  }
+  if (!ReadWord(next)) return RunEnd::kEndOfInput;
+  auto character = RtfCharacter(word_);
+  if (!character) return RunEnd::kControlWord;
+  html_.WriteHtmlChar(*character, charsetCode_);
+  return std::nullopt;
+}
+
+// None for digits that make no byte; these are dropped.
+std::optional<uint8_t> StyledTextReader::ReadHexEscape() {
+  int value = 0;
+  for (int digits = 0; digits < 2; ++digits) {
+    uint8_t byte;
+    if (!NextByte(byte)) return std::nullopt;
+    auto digit = HexDigitValue(byte);
+    if (!digit) {
+      pending_ = byte;
+      return std::nullopt;
+    }
+    value = value << 4 | *digit;
+  }
+  return static_cast<uint8_t>(value);
+}
+
+void StyledTextReader::WriteText(uint8_t byte) {
+  if (firstRun_ == FirstRun::kAhead) {
+    tags_.OpenStyleTags(style_);
+    firstRun_ = FirstRun::kOpen;
+  }
+  html_.WriteHtmlChar(byte, charsetCode_);
+}
+
+void StyledTextReader::HandleWord() {
+  auto is = [this](std::string_view keyword) { return EqualNoCase(word_, keyword); };
+  if (is("par") || is("line")) {
+    if (is("par")) tags_.SwitchStyleTags(style_);
+    html_.WriteUncounted("\r\n");
+    html_.WriteHtmlString("<BR>");
+    html_.ResetColumn();
+  } else if (is("b") || is("b0")) {
+    style_.bold = is("b");
+  } else if (is("i") || is("i0")) {
+    style_.italic = is("i");
+  } else if (is("ul") || is("ul0") || is("ulnone")) {
+    style_.underline = is("ul");
+  } else if (is("plain")) {
+    style_ = HtmlRunStyle{.font = style_.font, .size = style_.size};
+  } else if (is("colortbl")) {
+    ReadRtfColourTable();
+  } else if (is("fonttbl")) {
+    ReadRtfFontTable();
+  } else if (std::any_of(std::begin(kSkippedGroups), std::end(kSkippedGroups), is)) {
+    SkipGroup();
+  } else if (int halfPoints; MatchNumberedWord("fs", halfPoints)) {
+    style_.size = halfPoints / 2;
+  } else if (!MatchNumberedWord("deff", style_.font) && !MatchNumberedWord("cf", style_.colour)) {
+    MatchNumberedWord("f", style_.font);
+  }
+}
+
+// True when the word consists of these letters and a number.
+bool StyledTextReader::MatchNumberedWord(std::string_view letters, int& value) const {
+  const std::string_view word = word_;
+  if (word.size() <= letters.size() || !EqualNoCase(word.substr(0, letters.size()), letters)) return false;
+  if (!IsAsciiDigit(word[letters.size()])) return false;
+  value = ParseDecimal(word.substr(letters.size()));
+  return true;
+}
+
+// Skips to the brace that closes the present group and leaves that to be read.
+void StyledTextReader::SkipGroup() {
+  const uint8_t current = pending_.value_or(0);
+  pending_.reset();
+  if (current == '}' || SkipRtfGroup(input_, current)) pending_ = '}';
+}
+
+// Reads {\fonttbl{\f0\fswiss Arial;}{\f1 Times;}}, with or without the inner braces. The closing brace of the
+// table is left to be read.
+void StyledTextReader::ReadRtfFontTable() {
+  int depth = 1, number = 0;
+  std::string face;
+  uint8_t byte;
+  while (NextByte(byte)) {
+    std::optional<uint8_t> letter;
+    if (byte == '{') {
+      ++depth;
+    } else if (byte == '}' || byte == ';') {
+      if (!face.empty()) tags_.AddFace(number, face);
+      face.clear();
+      if (byte == '}' && --depth == 0) {
+        pending_ = byte;
+        return;
+      }
+    } else if (byte != '\\') {
+      letter = byte;
+    } else if (!NextByte(byte)) {
+      return;
+    } else if (byte == '\'') {
+      letter = ReadHexEscape();
+    } else if (!IsAsciiLetter(byte) && byte != '*') {
+      letter = byte;
+    } else if (!ReadWord(byte)) {
+      return;
+    } else if (word_ == "*") {
+      SkipGroup();
+    } else {
+      MatchNumberedWord("f", number);
+    }
+    if (letter && face.size() < kLongestFaceName) face.push_back(static_cast<char>(*letter));
+  }
+}
+
+// Reads {\colortbl ;\red255\green0\blue0;}, where a semicolon ends each entry and an empty one is black. The
+// closing brace is left to be read.
+void StyledTextReader::ReadRtfColourTable() {
+  int red = 0, green = 0, blue = 0;
+  auto addColour = [&] {
+    auto component = [](int value) { return static_cast<uint8_t>(std::min(value, 255)); };
+    tags_.AddColour({component(red), component(green), component(blue)});
+    red = green = blue = 0;
+  };
+  uint8_t byte;
+  while (NextByte(byte)) {
+    if (byte == '}') {
+      pending_ = byte;
+      return;
+    }
+    if (byte == ';') addColour();
+    if (byte != '\\') continue;
+    if (!NextByte(byte) || !ReadWord(byte)) return;
+    MatchNumberedWord("red", red) || MatchNumberedWord("green", green) || MatchNumberedWord("blue", blue);
+    // The reader of control words takes a semicolon for a part of the word.
+    if (word_.ends_with(';')) addColour();
+  }
+}
+
+}  // namespace
+
+bool WriteStyledTextAsHtml(ByteIStream& input, ByteOStream& output, uint8_t charsetCode) {
+  return StyledTextReader(input, output, charsetCode).Convert();
+}
+
+}  // namespace lark

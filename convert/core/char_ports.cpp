@@ -1,0 +1,52 @@
+#include "convert/core/char_ports.h"
+
+#include <string_view>
+
+namespace lark {
+
+bool VelloConvertorStream::GetChar(uint8_t& character) {
+  bool more = !source_.AtEnd();
+  character = more ? source_.GetByte() : 0;
+  return more;
+}
+
+void VelloConvertorStream::PutChar(uint8_t character) {
+  constexpr size_t kBlock = 4096;
+  buffer_.push_back(static_cast<char>(character));
+  if (buffer_.size() == kBlock) Flush();
+}
+
+void VelloConvertorStream::Flush() {
+  if (!buffer_.empty()) destination_.Write(buffer_);
+  buffer_.clear();
+}
+
+bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop) {
+  constexpr size_t kLongest = 255;
+  constexpr std::string_view kStops = "\\{} \r\n";
+  word.clear();
+  if (first != 0) word.push_back(static_cast<char>(first));
+  while (port.GetChar(stop)) {
+    if (kStops.find(static_cast<char>(stop)) != std::string_view::npos) return true;
+    if (word.size() == kLongest) return false;
+    word.push_back(static_cast<char>(stop));
+  }
+  return false;
+}
+
+bool SkipRtfGroup(ByteIStream& port, uint8_t current) {
+  int64_t depth = current == '{' ? 2 : 1;
+  uint8_t next;
+  while (depth > 0 && port.GetChar(next)) {
+    if (next == '\\') {
+      port.GetChar(next);
+    } else if (next == '{') {
+      ++depth;
+    } else if (next == '}') {
+      --depth;
+    }
+  }
+  return depth == 0;
+}
+
+}  // namespace lark

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "convert/core/byte_stream.h"
+#include "convert/core/engine_file.h"
+
+namespace lark {
+
+// What the converters between text formats read from and write to, a character at a time.
+class ByteIStream {
+ public:
+  virtual ~ByteIStream() = default;
+  // False at the end of the input; `character` is then 0.
+  virtual bool GetChar(uint8_t& character) = 0;
+};
+
+class ByteOStream {
+ public:
+  virtual ~ByteOStream() = default;
+  virtual void PutChar(uint8_t character) = 0;
+  // Writes what is still held back. Without it the last characters may be lost.
+  virtual void Flush() = 0;
+};
+
+// Reads a stream and writes a file, both of which must outlive it.
+class VelloConvertorStream : public ByteIStream, public ByteOStream {
+ public:
+  VelloConvertorStream(ByteStream& source, VELLO_File& destination)
+      : source_(source), destination_(destination) {}
+
+  bool GetChar(uint8_t& character) override;
+  void PutChar(uint8_t character) override;
+  void Flush() override;
+
+ private:
+  ByteStream& source_;
+  VELLO_File& destination_;
+  std::string buffer_;
+};
+
+// Reads an RTF control word, begun by `first` unless that is 0, up to a backslash, brace, blank, CR or LF,
+// which it stores in `stop`. False at the end of the input, and for a word that passes 255 bytes.
+bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop);
+
+// Skips to behind the brace that closes the current RTF group. `current` is the byte read last: an opening
+// brace has begun one more group inside it. False at the end of the input.
+bool SkipRtfGroup(ByteIStream& port, uint8_t current);
+
+constexpr uint8_t ToUpperAscii(uint8_t c) { return c >= 'a' && c <= 'z' ? static_cast<uint8_t>(c - 32) : c; }
+constexpr bool IsAsciiDigit(uint8_t c) { return c >= '0' && c <= '9'; }
+
+}  // namespace lark

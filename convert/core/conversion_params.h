@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+
+namespace lark {
+
+// What the caller of the engine hands over for one conversion.
+struct ConversionParams {
+  std::string desktopMessagePath;   // read by the outbound conversion, written by the inbound one
+  std::string internetMessagePath;  // the other way round
+  std::string workFolder;           // for work files
+  std::string supportFolder;        // holds "Content.map" and form files
+  std::string accountText;          // handed to the inbound conversion unchanged
+  // Called every quarter of a second or so while files are read and written; false cancels the conversion.
+  std::function<bool()> progressCallback;
+  uint16_t conversionMode = 0;  // kWriteUndecoded skips the parsing
+  bool largeMessage = false;    // only the start of the message was fetched
+  std::string uniqueId;         // of the message on its POP3 server; empty for none
+  uint8_t defaultCharset = 0;   // charset code: 2 (iso-8859-1) or 25 (iso-2022-jp)
+  uint32_t messageSize = 0;     // on the server
+  std::span<uint8_t>
+      directoryRecord;    // 316 bytes that the inbound conversion fills for the mailbox index; or none
+  std::string extraText;  // last argument of the outbound conversion
+
+  static constexpr uint16_t kWriteUndecoded = 0x8000;
+};
+
+// The conversion that is running. The entry points make one for the length of their call; everything below
+// reaches it through the functions further down, which answer as for empty parameters while none is running.
+//
+// Only one conversion runs at a time: its progress callback serves messages, and one of those may ask for
+// another. Making a second one throws mac_error -1 and leaves the first alone.
+class Conversion {
+ public:
+  explicit Conversion(ConversionParams params);
+  ~Conversion();
+  Conversion(const Conversion&) = delete;
+  Conversion& operator=(const Conversion&) = delete;
+
+  static bool IsRunning();
+
+  const ConversionParams& Params() const { return params_; }
+
+  // False when the caller cancelled. The first poll calls the callback at once, later ones only when more
+  // than 250 ms have passed since it returned. Polls from inside the callback answer true.
+  bool Poll();
+
+ private:
+  ConversionParams params_;
+  std::optional<uint32_t> lastCallback_;  // tick count
+  bool inCallback_ = false;
+};
+
+std::string GetWorkFolder();
+std::string GetSupportFolder();
+bool GetLargeMessageFlag();
+uint32_t GetMessageSize();
+std::string GetUniqueId();
+
+// False when the running conversion was cancelled. Files poll after every read and write; long work without
+// files may too.
+bool PollProgress();
+
+}  // namespace lark

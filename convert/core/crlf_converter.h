@@ -1,0 +1,47 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "convert/core/byte_filter.h"
+
+namespace lark {
+
+enum class LineEnd { kCr = 0, kLf = 1, kCrLf = 2 };
+
+// The dot that SMTP and POP3 put before a line that begins with one.
+enum class DotHandling {
+  kNone = 0,
+  kAdd = 1,     // in CR LF output only
+  kRemove = 2,  // the first of two dots at the start of the text or after CR LF
+};
+
+// Gives every line of a text the same end, whichever it had: CR LF, a lone CR or a lone LF each end one line.
+// A prefix, which holds no line ends itself, is put in front of every line of CR or CR LF output, but nothing
+// is written after the last byte of the text.
+class CRLFConverter : public ByteFilter {
+ public:
+  CRLFConverter(std::unique_ptr<ByteStream> source, LineEnd lineEnd, DotHandling dots = DotHandling::kNone,
+                std::string linePrefix = {});
+
+  void Reset() override;
+
+ protected:
+  bool Convert(OutputBlock& out) override;
+
+ private:
+  // What came last from the source. Only CR LF makes a line start here.
+  enum class Input { kCr, kLineStart, kFirstDot, kInLine };
+
+  void WriteLineEnd(OutputBlock& out);
+  // Takes one dot, or a run of bytes without line ends, and returns its length.
+  size_t WriteText(OutputBlock& out, std::string_view in);
+
+  LineEnd lineEnd_;
+  DotHandling dots_;
+  std::string linePrefix_;
+  Input input_ = Input::kLineStart;
+  bool atLineStart_ = true;  // of the output
+};
+
+}  // namespace lark

@@ -1,0 +1,94 @@
+#include "convert/core/engine_file.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "convert/core/conversion_params.h"
+#include "convert/core/errors.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+int32_t ErrorOf(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const mac_error& error) {
+    return error.number;
+  }
+  return 0;
+}
+
+class VelloFile : public testing::Test {
+ protected:
+  TemporaryHome home;
+};
+
+TEST_F(VelloFile, ReportsFailuresAsMacintoshNumbers) {
+  VELLO_File missing(home.Path("missing.txt"));
+  EXPECT_EQ(ErrorOf([&] { missing.Open(EngineOpen::kRead); }), -43);
+  EXPECT_FALSE(missing.IsOpen());
+  EXPECT_EQ(ErrorOf([&] { VELLO_File(home.Path("none\\a.txt")).Open(EngineOpen::kWrite); }), -120);
+  EXPECT_EQ(ErrorOf([&] { VELLO_File tooLong(std::string(256, 'a')); }), 1);
+
+  VELLO_File file(home.Write("ten.txt", "0123456789"));
+  char buffer[10];
+  EXPECT_EQ(ErrorOf([&] { file.Read(1, buffer); }), -36) << "not open";
+  file.Open(EngineOpen::kRead);
+  EXPECT_EQ(file.Seek(SeekFrom::kEnd, -4), 6);
+  EXPECT_EQ(ErrorOf([&] { file.Read(10, buffer); }), -39);
+  EXPECT_EQ(ErrorOf([&] { file.Seek(SeekFrom::kEnd, -11); }), -40);
+  EXPECT_TRUE(file.Close());
+  EXPECT_TRUE(file.Close()) << "a second close does nothing";
+}
+
+TEST_F(VelloFile, WritesCutsAndReadsBack) {
+  VELLO_File file(home.Write("a.txt", "old contents"));
+  file.Open(EngineOpen::kReadWrite);
+  EXPECT_EQ(file.GetSize(), 0);
+  file.Write("abcdef");
+  file.SetSize(4);
+  file.Seek(SeekFrom::kStart, 1);
+  char buffer[3];
+  file.Read(3, buffer);
+  EXPECT_EQ(std::string(buffer, 3), "bcd");
+  EXPECT_EQ(file.Tell(), 4);
+
+  VELLO_File copy = file;
+  file.Close();
+  EXPECT_FALSE(copy.IsOpen()) << "copies share the open file";
+}
+
+TEST_F(VelloFile, KeepsItsNameWhenItCannotBeRenamed) {
+  VELLO_File file(home.Write("a.txt", "a"));
+  Str255 taken(home.Write("b.txt", "b"));
+  EXPECT_FALSE(file.Rename(taken));
+  EXPECT_EQ(file.GetName(), home.Path("a.txt"));
+  EXPECT_TRUE(file.Rename(Str255(home.Path("c.txt"))));
+  EXPECT_TRUE(file.Exists());
+  EXPECT_TRUE(file.Delete());
+  EXPECT_FALSE(file.Exists());
+  EXPECT_FALSE(VELLO_File().Exists());
+}
+
+TEST_F(VelloFile, KeepsItsDates) {
+  VELLO_File file(home.Write("a.txt", "a"));
+  file.SetDates(1'000'000'000, 900'000'000);
+  int64_t created, modified;
+  file.GetDates(created, modified);
+  EXPECT_EQ(modified, 900'000'000);
+}
+
+TEST_F(VelloFile, StopsWhenTheConversionIsCancelled) {
+  VELLO_File file(home.Path("a.txt"));
+  file.Open(EngineOpen::kWrite);
+  ConversionParams params;
+  params.progressCallback = [] { return false; };
+  Conversion running(params);
+  EXPECT_EQ(ErrorOf([&] { file.Write("abc"); }), -6);
+  EXPECT_EQ(file.GetSize(), 3);
+}
+
+}  // namespace
+}  // namespace lark

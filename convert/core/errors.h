@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <exception>
+
+#include "convert/core/four_char_code.h"
+
+namespace lark {
+
+// Error numbers of the engine, in the manner of the Macintosh file system. A conversion ends with one of
+// them.
+enum MacErrorNumber : int32_t {
+  kMacTextTooLong = 1,
+  kMacFailure = -1,
+  kMacCancelled = -6,
+  kMacDiskFull = -34,
+  kMacNoSuchVolume = -35,
+  kMacInputOutput = -36,
+  kMacEndOfFile = -39,
+  kMacPositionBeforeStart = -40,
+  kMacTooManyFiles = -42,
+  kMacFileNotFound = -43,
+  kMacFileLocked = -45,
+  kMacWriteRefused = -61,
+  kMacMemoryFull = -108,  // also a byte table that doesn't exist
+  kMacFolderNotFound = -120,
+  kMacFileExists = -1301,
+};
+
+// Every failure inside the engine. The entry points alone turn it into their result; all code in between lets
+// it pass.
+class mac_error : public std::exception {
+ public:
+  explicit mac_error(int32_t errorNumber) : number(errorNumber) {}
+  const char* what() const noexcept override;
+
+  const int32_t number;
+};
+
+// A failure of the engine's own making; the code tells which component gave up.
+class vello_failure : public mac_error {
+ public:
+  vello_failure(int32_t errorNumber, FourCharCode component) : mac_error(errorNumber), code(component) {}
+  const char* what() const noexcept override;
+
+  const FourCharCode code;
+};
+
+// A stream has no more bytes. Not a failure, and the only thing that ends a stream.
+class vello_stream_no_data : public std::exception {
+ public:
+  const char* what() const noexcept override;
+};
+
+// Passes a status on: 0 returns 0, every other number is thrown as mac_error.
+int32_t ThrowMacError(int32_t number);
+
+// {1, 'StrE'}: a text doesn't fit its length-prefixed string or field.
+[[noreturn]] void ThrowTextTooLong();
+// {-1, 'Strm'}: a stream ended inside a value of fixed size, or holds no valid data.
+[[noreturn]] void ThrowStreamDamaged();
+
+}  // namespace lark

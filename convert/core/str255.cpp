@@ -1,0 +1,113 @@
+#include "convert/core/str255.h"
+
+#include <algorithm>
+
+#include "convert/core/byte_table.h"
+#include "convert/core/errors.h"
+#include "platform/resources.h"
+
+namespace lark {
+
+void Str255::AssignBytes(std::string_view text) {
+  if (text.size() > kCapacity) ThrowTextTooLong();
+  std::memmove(TextBytes(), text.data(), text.size());
+  SetLength(text.size());
+}
+
+void Str255::AssignPascal(const void* lengthAndText) {
+  auto bytes = static_cast<const char*>(lengthAndText);
+  AssignBytes({bytes + 1, static_cast<uint8_t>(bytes[0])});
+}
+
+void Str255::AssignNumber(int32_t number) { AssignBytes(std::to_string(number)); }
+
+void Str255::LoadResourceString(uint32_t id) {
+  constexpr size_t kLongestResource = 253;
+  AssignBytes(LoadString(id).substr(0, kLongestResource));
+}
+
+void Str255::Append(std::string_view text) {
+  if (Length() + text.size() > kCapacity) ThrowTextTooLong();
+  std::memmove(TextBytes() + Length(), text.data(), text.size());
+  SetLength(Length() + text.size());
+}
+
+void Str255::AppendChar(uint8_t byte) {
+  char text = static_cast<char>(byte);
+  Append({&text, 1});
+}
+
+void Str255::Insert(std::string_view text, size_t position) {
+  std::string result = Text();
+  result.insert(std::min(position - 1, result.size()), text);
+  AssignBytes(result);
+}
+
+void Str255::Delete(size_t position, size_t count) {
+  if (position > Length()) return;
+  AssignBytes(Text().erase(position - 1, count));
+}
+
+void Str255::ReplaceAll(std::string_view pattern, std::string_view replacement) {
+  if (pattern.empty()) return;
+  std::string result;
+  size_t copied = 0;
+  for (size_t found; (found = View().find(pattern, copied)) != std::string_view::npos;) {
+    result.append(View().substr(copied, found - copied)).append(replacement);
+    copied = found + pattern.size();
+  }
+  AssignBytes(result.append(View().substr(copied)));
+}
+
+void Str255::Translate(const ByteTable& table, bool dropUnmapped) {
+  size_t length = 0;
+  for (uint8_t byte : View()) {
+    uint8_t image = table[byte];
+    if (image != 0 || !dropUnmapped) TextBytes()[length++] = static_cast<char>(image);
+  }
+  SetLength(length);
+}
+
+size_t Str255::FindChar(uint8_t byte, size_t start) const {
+  return View().find(static_cast<char>(byte), std::max<size_t>(start, 1) - 1) + 1;
+}
+
+size_t Str255::Find(std::string_view pattern) const { return View().find(pattern) + 1; }
+
+Str255 CopyPascalString(const void* lengthAndText) {
+  Str255 copy;
+  copy.AssignPascal(lengthAndText);
+  return copy;
+}
+
+void CopyBytesToStr255(Str255& to, std::string_view text, size_t maximum) {
+  if (text.size() > maximum) ThrowTextTooLong();
+  to.AssignBytes(text);
+}
+
+void PutBytesInStr255(Str255& to, std::string_view text, size_t offset, size_t maximum) {
+  if (offset + text.size() > maximum) ThrowTextTooLong();
+  std::string result = to.Text();
+  result.resize(offset);
+  to.AssignBytes(result.append(text));
+}
+
+size_t ShiftJisCut(std::string_view text, size_t maximum) {
+  if (text.size() <= maximum) return text.size();
+  size_t kept = 0;
+  while (kept < maximum) {
+    size_t width = IsShiftJisLead(static_cast<uint8_t>(text[kept])) ? 2 : 1;
+    if (kept + width > maximum) break;
+    kept += width;
+  }
+  return kept;
+}
+
+Str255 TruncateStr255Dbcs(const Str255& source, uint8_t charsetCode, size_t maximum) {
+  constexpr uint8_t kIso2022Jp = 25;
+  constexpr uint8_t kJis0208 = 29;
+  bool hasPairs = charsetCode == kIso2022Jp || charsetCode == kJis0208;
+  return Str255(source.View().substr(0, hasPairs ? ShiftJisCut(source.View(), maximum) : maximum));
+}
+
+}  // namespace lark
