@@ -1,0 +1,322 @@
+#include "convert/header/header_grammar.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "convert/coders/encoded_words.h"
+#include "convert/core/errors.h"
+
+namespace lark {
+namespace {
+
+constexpr int kMaxGroupDepth = 16;
+
+bool IsFieldEnd(int16_t token) { return token == TokenEndOfField || token == TokenEndOfInput; }
+
+bool IsOneOf(int16_t token, std::initializer_list<int16_t> tokens) {
+  return std::find(tokens.begin(), tokens.end(), token) != tokens.end();
+}
+
+void Expect(const MailLexer& lexer, int16_t token) {
+  if (lexer.Token() != token) ThrowHeaderSyntax();
+}
+
+NodeId NewTextNode(SyntaxTree& tree, HeaderNodeKind kind, std::string_view rawText) {
+  NodeId node = tree.NewNode(kind);
+  tree.SetNodeText(node, DecodeEncodedWords(rawText).Text().Packed());
+  return node;
+}
+
+// Appends the current token's text and goes on to the next token.
+void Take(MailLexer& lexer, std::string& text) {
+  text += lexer.TokenText();
+  lexer.NextToken();
+}
+
+// The same for a structured value. There a backslash protects the quote or backslash behind it; others stay,
+// because file names from some systems are full of them.
+void TakeWord(MailLexer& lexer, std::string& text) {
+  if (lexer.Token() != TokenQuotedString) return Take(lexer, text);
+  std::string word = lexer.TokenText();
+  for (size_t i = 0; i < word.size(); ++i) {
+    bool isPair = word[i] == '\\' && i + 1 < word.size() && (word[i + 1] == '"' || word[i + 1] == '\\');
+    text.push_back(word[isPair ? ++i : i]);
+  }
+  lexer.NextToken();
+}
+
+// With single blanks and without the backslashes of quoted characters.
+std::string CommentText(std::string_view comment) {
+  std::string text;
+  for (size_t i = 0; i < comment.size(); ++i) {
+    bool isBlank = IsOneOf(comment[i], {' ', '\t', '\r'});
+    if (comment[i] == '\\' && i + 1 < comment.size() && comment[i + 1] != '\r') ++i;
+    if (!isBlank || text.back() != ' ') text.push_back(isBlank ? ' ' : comment[i]);
+  }
+  return text;
+}
+
+bool IsEncodedWord(const MailLexer& lexer) {
+  return lexer.Token() == TokenEncodedWord && DecodeOneEncodedWord(lexer.TokenBytes());
+}
+
+// Passes over a blank or comment. Long texts are sent as several encoded words on lines of their own; a fold
+// between two of them is no blank of the text, and only then the answer is false.
+bool PassBlank(MailLexer& lexer, bool behindEncodedWord) {
+  bool isFold = lexer.Token() == TokenBlank && lexer.TokenBytes().find('\r') != std::string_view::npos;
+  lexer.NextToken();
+  return !(isFold && behindEncodedWord && IsEncodedWord(lexer));
+}
+
+// The words up to a byte that tells what they are: a name, a local part or a whole address.
+std::string TakePhrase(MailLexer& lexer) {
+  std::string phrase;
+  bool behindEncodedWord = false;
+  while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ':', '<', '@'})) {
+    if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
+      bool isBlank = PassBlank(lexer, behindEncodedWord);
+      bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenAtom, TokenEncodedWord, TokenQuotedString});
+      if (isBlank && wordFollows) phrase += ' ';
+      continue;
+    }
+    behindEncodedWord = IsEncodedWord(lexer);
+    TakeWord(lexer, phrase);
+  }
+  return phrase;
+}
+
+// Half of an address, made of the given tokens without the blanks and comments between them.
+std::string TakeAddressPart(MailLexer& lexer, std::initializer_list<int16_t> tokens) {
+  std::string part;
+  while (lexer.SkipBlanksAndComments(), IsOneOf(lexer.Token(), tokens)) TakeWord(lexer, part);
+  return part;
+}
+
+struct Mailbox {
+  std::string displayName;
+  std::string localPart;
+  std::string domain;
+};
+
+// The address between angle brackets.
+void ReadAddrSpec(MailLexer& lexer, Mailbox& mailbox) {
+  mailbox.localPart = TakeAddressPart(lexer, {TokenAtom, TokenQuotedString, '.', ':', '='});
+  if (lexer.Token() != '@') return;
+  lexer.NextToken();
+  mailbox.domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.'});
+}
+
+NodeId NewMailbox(SyntaxTree& tree, const Mailbox& mailbox) {
+  // A cut name is still a name, but a cut address would be somebody else's.
+  constexpr size_t kLongestPart = 253;
+  if (std::max(mailbox.localPart.size(), mailbox.domain.size()) > kLongestPart) ThrowMacError(kMacFailure);
+  NodeId node = tree.NewNode(HeaderNodeKind::AddressNode);
+  for (const std::string& text : {mailbox.displayName, mailbox.localPart, mailbox.domain}) {
+    tree.AddChild(node, NewTextNode(tree, HeaderNodeKind::TextNode, text));
+  }
+  return node;
+}
+
+NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, int depth);
+
+NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int depth) {
+  if (depth == kMaxGroupDepth) ThrowHeaderSyntax();
+  NodeId group = ParseAddresses(lexer, tree, HeaderNodeKind::GroupNode, depth + 1);
+  tree.SetNodeText(group, DecodeEncodedWords(name).Text().Packed());
+  lexer.SkipBlanksAndComments();
+  Expect(lexer, ';');
+  lexer.NextToken();
+  return group;
+}
+
+NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
+  if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
+  if (!IsOneOf(lexer.Token(), {TokenAtom, '<', ':', TokenEncodedWord, TokenQuotedString}))
+    ThrowHeaderSyntax();
+
+  std::string phrase = TakePhrase(lexer);
+  int16_t separator = lexer.Token();
+  if (!IsOneOf(separator, {':', '<', '@'})) return NewMailbox(tree, {"", phrase, ""});
+  lexer.NextToken();
+  if (separator == ':') return ParseGroup(lexer, tree, phrase, depth);
+
+  Mailbox mailbox;
+  if (separator == '<') {
+    mailbox.displayName = phrase;
+    ReadAddrSpec(lexer, mailbox);
+    Expect(lexer, '>');
+    lexer.NextToken();
+  } else {
+    mailbox.localPart = phrase;
+    mailbox.domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.', '='});
+  }
+  return NewMailbox(tree, mailbox);
+}
+
+void SkipSeparators(MailLexer& lexer) {
+  while (IsOneOf(lexer.Token(), {TokenBlank, TokenComment, ','})) lexer.NextToken();
+}
+
+NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, int depth) {
+  NodeId list = tree.NewNode(kind);
+  bool isGroup = kind == HeaderNodeKind::GroupNode;
+  try {
+    for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
+      if (isGroup && lexer.Token() == ';') break;
+      tree.AddChild(list, ParseAddress(lexer, tree, depth));
+    }
+  } catch (const mac_error&) {
+    // The addresses before the broken one are the list.
+  }
+  return list;
+}
+
+std::string TakeDottedName(MailLexer& lexer) {
+  if (!IsOneOf(lexer.Token(), {TokenAtom, TokenDomainLiteral})) ThrowHeaderSyntax();
+  return TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.'});
+}
+
+std::string TakeAtom(MailLexer& lexer) {
+  lexer.SkipBlanksAndComments();
+  Expect(lexer, TokenAtom);
+  std::string atom;
+  Take(lexer, atom);
+  return atom;
+}
+
+// Hours, minutes and maybe seconds, without blanks between them.
+std::string TakeTimeOfDay(MailLexer& lexer) {
+  std::string time = TakeAtom(lexer);
+  Expect(lexer, ':');
+  for (int colons = 0; colons < 2 && lexer.Token() == ':'; ++colons) {
+    Take(lexer, time);
+    Expect(lexer, TokenAtom);
+    Take(lexer, time);
+  }
+  return time;
+}
+
+NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
+  NodeId dateTime = tree.NewNode(HeaderNodeKind::DateTimeNode);
+  auto add = [&](const std::string& text) {
+    tree.AddChild(dateTime, NewTextNode(tree, HeaderNodeKind::TextNode, text));
+  };
+  std::string day = TakeAtom(lexer);
+  if (lexer.Token() == ',') {  // it was the day of the week
+    lexer.NextToken();
+    day = TakeAtom(lexer);
+  }
+  add(day);
+  add(TakeAtom(lexer));  // month
+  add(TakeAtom(lexer));  // year
+  add(TakeTimeOfDay(lexer));
+  add(TakeAtom(lexer));  // zone
+  lexer.SkipBlanksAndComments();
+  return dateTime;
+}
+
+// A quoted string, or atoms and full stops.
+NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  std::string value;
+  lexer.SkipBlanksAndComments();
+  if (lexer.Token() == TokenQuotedString) {
+    TakeWord(lexer, value);
+    lexer.SkipBlanksAndComments();
+  } else {
+    if (!IsOneOf(lexer.Token(), {TokenAtom, '.'})) ThrowHeaderSyntax();
+    value = TakeAddressPart(lexer, {TokenAtom, '.'});
+  }
+  return NewTextNode(tree, kind, value);
+}
+
+NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
+  NodeId parameter = ParseTokenValue(lexer, tree, HeaderNodeKind::ParameterNode);
+  Expect(lexer, '=');
+  lexer.NextToken();
+  tree.AddChild(parameter, ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode));
+  return parameter;
+}
+
+std::string WithoutLineEnds(std::string_view blanks) {
+  std::string text(blanks);
+  std::erase(text, '\r');
+  return text;
+}
+
+}  // namespace
+
+void ThrowHeaderSyntax() { throw vello_failure(1, FourChars("MPrs")); }
+
+NodeId ParseAddressList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  return ParseAddresses(lexer, tree, kind, 0);
+}
+
+NodeId ParseNameList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  NodeId list = tree.NewNode(kind);
+  try {
+    for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
+      tree.AddChild(list, NewTextNode(tree, HeaderNodeKind::WordNode, TakeDottedName(lexer)));
+    }
+  } catch (const mac_error&) {
+    // The names before the broken one are the list.
+  }
+  return list;
+}
+
+NodeId ParseDateField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  NodeId field = tree.NewNode(kind);
+  tree.AddChild(field, ParseDateTime(lexer, tree));
+  return field;
+}
+
+NodeId ParseTextField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  NodeId field = tree.NewNode(kind);
+  tree.AddChild(field, NewTextNode(tree, HeaderNodeKind::TextNode, ParseText(lexer, Blanks::kKeep)));
+  return field;
+}
+
+NodeId ParseWordField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  return NewTextNode(tree, kind, ParseText(lexer, Blanks::kCollapse));
+}
+
+NodeId ParseParameterField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
+  NodeId field = ParseTokenValue(lexer, tree, kind);
+  while (lexer.Token() == ';') {
+    lexer.NextToken();
+    lexer.SkipBlanksAndComments();
+    if (IsFieldEnd(lexer.Token()) || lexer.Token() == ';') continue;
+    try {
+      tree.AddChild(field, ParseParameter(lexer, tree));
+    } catch (const vello_failure&) {
+      // The value and the other parameters are good without the broken one.
+    }
+    while (!IsFieldEnd(lexer.Token()) && lexer.Token() != ';') lexer.NextToken();
+  }
+  return field;
+}
+
+std::string ParseText(MailLexer& lexer, Blanks blanks) {
+  std::string text;
+  bool behindEncodedWord = false;
+  while (!IsFieldEnd(lexer.Token())) {
+    if (lexer.Token() == TokenBlank) {
+      std::string blank = blanks == Blanks::kCollapse ? " " : WithoutLineEnds(lexer.TokenBytes());
+      if (PassBlank(lexer, behindEncodedWord)) text += blank;
+      continue;
+    }
+    behindEncodedWord = IsEncodedWord(lexer);
+    if (lexer.Token() == TokenComment) {
+      text += CommentText(lexer.TokenBytes());
+      lexer.NextToken();
+    } else if (lexer.Token() == TokenDomainLiteral) {
+      text += '[';
+      Take(lexer, text);
+      text += ']';
+    } else {
+      Take(lexer, text);
+    }
+  }
+  return text;
+}
+
+}  // namespace lark

@@ -1,0 +1,142 @@
+#include "convert/header/header_parser.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "convert/coders/charset_registry.h"
+#include "convert/coders/encoded_words.h"
+#include "convert/core/errors.h"
+#include "convert/header/header_grammar.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+// Whoever walks the fields of one kind may take a step for every field each time.
+constexpr size_t kMaxFields = 4096;
+
+using Production = NodeId (*)(MailLexer&, SyntaxTree&, HeaderNodeKind);
+
+struct KnownField {
+  std::string_view name;
+  HeaderNodeKind kind;
+  Production parse;
+};
+constexpr KnownField kKnownFields[] = {
+    {"from", HeaderNodeKind::FromField, ParseAddressList},
+    {"sender", HeaderNodeKind::SenderField, ParseAddressList},
+    {"reply-to", HeaderNodeKind::ReplyToField, ParseAddressList},
+    {"to", HeaderNodeKind::ToField, ParseAddressList},
+    {"cc", HeaderNodeKind::CcField, ParseAddressList},
+    {"bcc", HeaderNodeKind::BccField, ParseAddressList},
+    {"disposition-notification-to", HeaderNodeKind::DispositionNotificationToField, ParseAddressList},
+    {"newsgroups", HeaderNodeKind::NewsgroupsField, ParseNameList},
+    {"followup-to", HeaderNodeKind::FollowupToField, ParseNameList},
+    {"distribution", HeaderNodeKind::DistributionField, ParseNameList},
+    {"resent-from", HeaderNodeKind::ResentFromField, ParseAddressList},
+    {"resent-sender", HeaderNodeKind::ResentSenderField, ParseAddressList},
+    {"resent-reply-to", HeaderNodeKind::ResentReplyToField, ParseAddressList},
+    {"resent-to", HeaderNodeKind::ResentToField, ParseAddressList},
+    {"resent-cc", HeaderNodeKind::ResentCcField, ParseAddressList},
+    {"resent-bcc", HeaderNodeKind::ResentBccField, ParseAddressList},
+    {"message-id", HeaderNodeKind::MessageIdField, ParseTextField},
+    {"date", HeaderNodeKind::DateField, ParseDateField},
+    {"posted", HeaderNodeKind::DateField, ParseDateField},
+    {"expires", HeaderNodeKind::ExpiresField, ParseDateField},
+    {"subject", HeaderNodeKind::SubjectField, ParseTextField},
+    {"title", HeaderNodeKind::SubjectField, ParseTextField},
+    {"mime-version", HeaderNodeKind::MimeVersionField, ParseWordField},
+    {"content-type", HeaderNodeKind::ContentTypeField, ParseParameterField},
+    {"content-disposition", HeaderNodeKind::ContentDispositionField, ParseParameterField},
+    {"content-transfer-encoding", HeaderNodeKind::ContentTransferEncodingField, ParseWordField},
+    {"apparently-to", HeaderNodeKind::ApparentlyToField, ParseAddressList},
+    {"disposition", HeaderNodeKind::DispositionField, ParseTextField},
+    {"x-delay-delivery", HeaderNodeKind::XDelayDeliveryField, ParseDateField},
+    {"return-receipt-to", HeaderNodeKind::ReturnReceiptToField, ParseAddressList},
+    {"x-unsend", HeaderNodeKind::XUnsendField, ParseTextField},
+};
+
+void PassToken(MailLexer& lexer, int16_t token) {
+  if (lexer.Token() != token) ThrowHeaderSyntax();
+  lexer.NextToken();
+}
+
+// The name in lower case. The lexer stands on the first token of the value afterwards.
+std::string TakeFieldName(MailLexer& lexer) {
+  std::string name(lexer.TokenBytes());
+  CharLowerBuff(name.data(), name.size());
+  PassToken(lexer, TokenAtom);
+  if (lexer.Token() == TokenBlank) lexer.NextToken();
+  PassToken(lexer, ':');
+  if (lexer.Token() == TokenBlank) lexer.NextToken();
+  return name;
+}
+
+// Most values fit a short string once they are decoded. A longer one is kept as it came, up to the size of a
+// block.
+void SetExtensionValue(SyntaxTree& tree, NodeId node, std::string_view rawText) {
+  constexpr size_t kAlmostFull = CharsetString::kCapacity - 4;
+  constexpr size_t kLongestRun = 253;
+  CharsetString decoded = DecodeEncodedWords(rawText);
+  if (decoded.Text().TotalSize() < kAlmostFull) return tree.SetNodeText(node, decoded.Text().Packed());
+
+  std::array<char, 8192> block;
+  CharsetText text(block.data(), block.size());
+  text.Clear();
+  while (!rawText.empty() && text.RoomFor(kCharsetUsAscii) > 0) {
+    std::string_view run = rawText.substr(0, std::min(kLongestRun, text.RoomFor(kCharsetUsAscii)));
+    text.AppendRun(run, kCharsetUsAscii);
+    rawText.remove_prefix(run.size());
+  }
+  tree.SetNodeText(node, text.Packed());
+}
+
+NodeId ParseExtensionField(MailLexer& lexer, SyntaxTree& tree, std::string_view name) {
+  CharsetString nameText;
+  nameText.AssignText(name, kCharsetUsAscii);
+  NodeId field = tree.NewNode(HeaderNodeKind::ExtensionField);
+  tree.SetNodeText(field, nameText.Text().Packed());
+  NodeId value = tree.NewNode(HeaderNodeKind::TextNode);
+  SetExtensionValue(tree, value, ParseText(lexer, Blanks::kCollapse));
+  tree.AddChild(field, value);
+  return field;
+}
+
+void SkipField(MailLexer& lexer) {
+  while (lexer.Token() != TokenEndOfField && lexer.Token() != TokenEndOfInput) lexer.NextToken();
+  if (lexer.Token() == TokenEndOfField) lexer.NextToken();
+}
+
+}  // namespace
+
+std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, HeaderMode mode) {
+  auto header = std::make_unique<MailHeader>();
+  MailLexer lexer(*source);
+  ParseHeaderFields(lexer, *header, mode);
+  return header;
+}
+
+void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
+  while (lexer.Token() != TokenEndOfInput && header.FieldCount() < kMaxFields) {
+    try {
+      header.AddChild(header.Root(), ParseHeaderField(lexer, header, mode));
+    } catch (const mac_error&) {
+      // A header is read as far as it makes sense: this field goes, the others stay.
+    }
+    SkipField(lexer);
+  }
+}
+
+NodeId ParseHeaderField(MailLexer& lexer, SyntaxTree& tree, HeaderMode mode) {
+  std::string name = TakeFieldName(lexer);
+  if (mode == HeaderMode::kFields || name == "date") {
+    if (name == "received") ThrowMacError(kMacFailure);
+    for (const KnownField& field : kKnownFields) {
+      if (name == field.name) return field.parse(lexer, tree, field.kind);
+    }
+  }
+  return ParseExtensionField(lexer, tree, name);
+}
+
+}  // namespace lark

@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <iterator>
+
+#include "convert/core/errors.h"
+#include "convert/header/mail_header.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+struct EncodingName {
+  std::string_view name;
+  TransferEncoding encoding;
+};
+// The first name of an encoding is the one that is written.
+constexpr EncodingName kEncodingNames[] = {
+    {"7bit", TransferEncoding::k7Bit},
+    {"8bit", TransferEncoding::k8Bit},
+    {"binary", TransferEncoding::kBinary},
+    {"base64", TransferEncoding::kBase64},
+    {"quoted-printable", TransferEncoding::kQuotedPrintable},
+    {"x-uuencode", TransferEncoding::kUuencode},
+    {"uuencode", TransferEncoding::kUuencode},
+};
+
+std::string LowerCase(std::string_view text) {
+  std::string lower(text);
+  CharLowerBuff(lower.data(), lower.size());
+  return lower;
+}
+
+}  // namespace
+
+MailHeader::MediaType MailHeader::GetContentType() const {
+  size_t position = FindField(HeaderNodeKind::ContentTypeField);
+  if (position == 0) return {};
+  std::string text = LowerCase(NodeString(FieldNode(position)));
+  size_t slash = text.find('/');
+  if (slash == std::string::npos) return {text, ""};
+  return {text.substr(0, slash), text.substr(slash + 1)};
+}
+
+void MailHeader::SetContentType(std::string_view type, std::string_view subtype) {
+  NodeId field = FirstFieldNode(HeaderNodeKind::ContentTypeField);
+  SetNodeString(field, std::string(type) + "/" + std::string(subtype));
+  while (ChildCount(field) > 0) RemoveChild(field, NthChild(field, 1));
+}
+
+std::string MailHeader::GetContentTypeParam(std::string_view name) const {
+  return GetParam(HeaderNodeKind::ContentTypeField, name);
+}
+
+std::string MailHeader::GetDispositionParam(std::string_view name) const {
+  return GetParam(HeaderNodeKind::ContentDispositionField, name);
+}
+
+std::string MailHeader::GetParam(HeaderNodeKind kind, std::string_view name) const {
+  size_t position = FindField(kind);
+  if (position == 0) return {};
+  NodeId parameter = ParameterNode(FieldNode(position), name);
+  if (parameter == kNoNode) return {};
+  CharsetRun value = ConstCharsetText(NodeText(NthChild(parameter, 1))).FirstRun();
+  return value.IsEnd() ? std::string() : std::string(value.Text());
+}
+
+NodeId MailHeader::ParameterNode(NodeId field, std::string_view name) const {
+  std::string wanted = LowerCase(name);
+  for (size_t n = 1; n <= ChildCount(field); ++n) {
+    NodeId parameter = NthChild(field, n);
+    if (LowerCase(NodeString(parameter)) == wanted) return parameter;
+  }
+  return kNoNode;
+}
+
+void MailHeader::SetContentTypeParam(std::string_view name, std::string_view value, uint8_t charsetCode) {
+  CharsetString valueText;
+  valueText.AssignText(value, charsetCode);
+
+  NodeId field = FieldNode(FindField(HeaderNodeKind::ContentTypeField));
+  NodeId parameter = ParameterNode(field, name);
+  if (parameter == kNoNode) {
+    parameter = NewNode(HeaderNodeKind::ParameterNode);
+    SetNodeString(parameter, name);
+    NewChild(parameter, HeaderNodeKind::TextNode);
+    AddChild(field, parameter);
+  }
+  SetNodeText(NthChild(parameter, 1), valueText.Text().Packed());
+}
+
+TransferEncoding MailHeader::GetTransferEncoding() const {
+  size_t position = FindField(HeaderNodeKind::ContentTransferEncodingField);
+  if (position == 0) return TransferEncoding::k7Bit;
+  std::string text = LowerCase(NodeString(FieldNode(position)));
+  text.erase(text.find_last_not_of(' ') + 1);  // a blank at the end of the line must not cost an attachment
+  auto found = std::find_if(std::begin(kEncodingNames), std::end(kEncodingNames),
+                            [&text](const EncodingName& known) { return known.name == text; });
+  return found == std::end(kEncodingNames) ? TransferEncoding::kUnknown : found->encoding;
+}
+
+void MailHeader::SetTransferEncoding(TransferEncoding encoding) {
+  auto found = std::find_if(std::begin(kEncodingNames), std::end(kEncodingNames),
+                            [encoding](const EncodingName& known) { return known.encoding == encoding; });
+  SetNodeString(FirstFieldNode(HeaderNodeKind::ContentTransferEncodingField),
+                found == std::end(kEncodingNames) ? std::string_view() : found->name);
+}
+
+}  // namespace lark

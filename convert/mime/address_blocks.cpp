@@ -1,0 +1,23 @@
+#include "convert/mime/address_blocks.h"
+
+namespace lark {
+
+void ClearStoredAddressLinks(std::string& records) {
+  constexpr size_t kLinksAt = 78;
+  constexpr size_t kLinksSize = 4;
+  for (size_t record = 0; record + AddressList::kRecordSize <= records.size();
+       record += AddressList::kRecordSize) {
+    records.replace(record + kLinksAt, kLinksSize, kLinksSize, '\0');
+  }
+}
+
+void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType) {
+  std::string records;
+  list.StoreAll(records, recipientType);
+  ClearStoredAddressLinks(records);
+  const char length[] = {static_cast<char>(records.size() >> 8), static_cast<char>(records.size())};
+  file.Write({length, sizeof length});
+  file.Write(records);
+}
+
+}  // namespace lark

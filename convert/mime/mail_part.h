@@ -1,0 +1,91 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "convert/coders/charset_registry.h"
+#include "convert/coders/content_mapping.h"
+#include "convert/coders/text_to_lk_styled.h"
+#include "convert/core/byte_stream.h"
+#include "convert/core/file_stream.h"
+#include "convert/core/four_char_code.h"
+#include "convert/header/mail_header.h"
+#include "convert/mime/enclosure_writer.h"
+
+namespace lark {
+
+class CurrentTextPart;
+
+// One entity of a received message. A multipart has its body parts as children; every other part is a leaf,
+// whose body is a stream of decoded bytes over the message file.
+//
+// The inbound conversion fills a root with ReadContentParams or, for a message without MIME version, with
+// DecodeLeaf. Two walks then use the leaves up: CollectBodyParts takes those that are the text of the
+// message, CollectEnclosures makes enclosures of the others.
+class CMailPart {
+ public:
+  explicit CMailPart(int partDepth = 0) : depth(partDepth) {}
+
+  // Reads the body that begins where the message stands. Whatever the structure is worth, no byte of a body
+  // is lost: a multipart whose parts can't be found is kept as text, a part that can't be decoded as it came.
+  void ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart);
+
+  // Cuts a body into text, BinHex files and uuencoded files. Text that doesn't show its charset gets the
+  // default one.
+  void DecodeLeaf(FileStream& body, uint8_t defaultCharset);
+
+  // Offers every text leaf to the sink. What it refuses stays for CollectEnclosures, under a name of its own.
+  // The charset becomes the highest code that was met. The first message in the desktop client's own format
+  // goes to `desktopMessage`, and ends the search for text.
+  void CollectBodyParts(TextToLkStyled& sink, uint8_t& bodyCharset,
+                        std::unique_ptr<ByteStream>& desktopMessage);
+
+  void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
+
+  void AddChild(std::unique_ptr<CMailPart> child);
+  bool Is(std::string_view aType, std::string_view aSubtype) const {
+    return type == aType && subtype == aSubtype;
+  }
+
+  // What is known of the part; the readers fill it in and the walks use it.
+  std::string name;     // of the file
+  std::string type;     // in lower case, empty when the part doesn't say
+  std::string subtype;  // in lower case
+  FourCharCode macType = kUnknownCode;
+  FourCharCode macCreator = kUnknownCode;
+  TransferEncoding transferEncoding = TransferEncoding::k7Bit;
+  uint8_t charset = kCharsetUsAscii;
+  int depth;
+  size_t index = 0;        // among the parent's children, from 1; 0 for the root
+  int64_t bodyLength = 0;  // in the message file
+  std::unique_ptr<ByteStream> decodedStream;
+  std::vector<std::unique_ptr<CMailPart>> children;
+
+ private:
+  void AddTextLeaf(const FileStream& body, int64_t start, int64_t end, uint8_t defaultCharset);
+  void AddBinHexLeaf(const FileStream& body, int64_t start, int64_t end);
+  void AddUUEncodedLeaf(const FileStream& body, int64_t start, int64_t end);
+
+  void HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset, std::unique_ptr<ByteStream>& desktopMessage,
+                      bool isAppleDouble);
+  bool IsBodyText() const;
+  bool OfferText(TextToLkStyled& sink, uint8_t& bodyCharset);
+
+  void HandleEnclosurePart(EnclosureWriter& writer, const ContentMapping& mapping);
+  std::unique_ptr<MacFileStream> OpenMacFile();
+  void HandleAppleDoublePair(EnclosureWriter& writer, const ContentMapping& mapping, CMailPart& header,
+                             CMailPart& data);
+  EnclosureInfo MakeEnclosureInfo() const;
+  void CompleteEnclosureInfo(EnclosureInfo& info, const EnclosureWriter& writer,
+                             const ContentMapping& mapping) const;
+  void ExamineDeliveryReport(EnclosureInfo& info, EnclosureWriter& writer);
+};
+
+// A message has at most this many parts; the last one takes whatever follows.
+inline constexpr size_t kMaxMailParts = 1000;
+
+}  // namespace lark

@@ -1,0 +1,218 @@
+#include "convert/mime/part_tree_reader.h"
+
+#include <algorithm>
+
+#include "convert/coders/base64.h"
+#include "convert/coders/quoted_printable.h"
+#include "convert/coders/uuencode.h"
+#include "convert/core/byte_buffer.h"
+#include "convert/core/crlf_converter.h"
+#include "convert/core/errors.h"
+#include "convert/core/line_tools.h"
+#include "convert/header/header_parser.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+constexpr size_t kMaxMultipartDepth = 64;
+
+// "54455854" is 'TEXT'.
+FourCharCode MacTypeFromHex(std::string text) {
+  if (text.size() != 8) return kUnknownCode;
+  CharUpperBuff(text.data(), text.size());
+  FourCharCode code = 0;
+  for (uint8_t c : text) code = code << 4 | ((c >= 'A' ? c - 'A' + 10 : c - '0') & 15);
+  return code;
+}
+
+bool IsDelimiter(std::string_view line, std::string_view boundary) {
+  if (!line.starts_with(boundary)) return false;
+  std::string_view rest = line.substr(boundary.size());
+  if (rest.starts_with("--")) return !rest.starts_with("---");
+  // An unquoted boundary is known up to its first equals sign only.
+  return rest.empty() || std::string_view(" \t\r\n=").find(rest[0]) != std::string_view::npos;
+}
+
+// A line with its end; empty at the end of the data.
+std::string TakeLine(ByteStream& stream) {
+  std::string line;
+  while (line.size() < MailLexer::kMaxHeaderBytes && !stream.AtEnd()) {
+    line.push_back(static_cast<char>(stream.GetByte()));
+    if (line.back() == '\n' || (line.back() == '\r' && (stream.AtEnd() || stream.PeekByte() != '\n'))) break;
+  }
+  return line;
+}
+
+bool IsBetterAlternative(const CMailPart& choice, const CMailPart& candidate) {
+  return choice.type.empty() || candidate.Is("text", "html") || candidate.Is("text", "enriched") ||
+         candidate.Is("text", "plain") || candidate.Is("application", "larkspire") ||
+         candidate.type == "multipart";
+}
+
+}  // namespace
+
+void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
+  ReadContentFields(part, header);
+  int64_t start = message_.Tell();
+  std::string boundary = header.GetContentTypeParam("boundary");
+  bool isMultipart = part.type == "multipart";
+  if (isMultipart && !boundary.empty() && boundaries_.size() < kMaxMultipartDepth) {
+    boundaries_.push_back(boundary);
+    bool hasParts = ReadBodyParts(part, part.subtype == "alternative");
+    boundaries_.pop_back();
+    bool hasEpilogue = delimiter_.level > boundaries_.size();
+    if (hasEpilogue) FindDelimiter();
+    if (hasParts) return;
+  } else {
+    FindDelimiter();
+  }
+  if (isMultipart) {
+    part.type = "text";
+    part.subtype = "plain";
+    part.transferEncoding = TransferEncoding::k7Bit;
+  }
+  SetBody(part, start);
+}
+
+void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header) {
+  auto [type, subtype] = header.GetContentType();
+  part.type = type;
+  part.subtype = subtype;
+  if (part.Is("multipart", "digest")) {
+    part.type = "message";
+    part.subtype = "rfc822";
+  }
+  part.transferEncoding = header.GetTransferEncoding();
+  part.name = header.GetContentTypeParam("name");
+  if (part.name.empty()) part.name = header.GetDispositionParam("filename");
+  part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
+  part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
+  std::string charset = header.GetContentTypeParam("charset");
+  if (part.type == "text" && !charset.empty()) part.charset = CharsetCodeFromName(charset);
+}
+
+// False when there were none.
+bool PartTreeReader::ReadBodyParts(CMailPart& part, bool isAlternative) {
+  const size_t level = boundaries_.size();
+  std::unique_ptr<CMailPart> choice;
+  FindDelimiter();
+  while (delimiter_.level == level && delimiter_.morePartsFollow) {
+    auto child = ReadBodyPart(part.depth + 1);
+    isAlternative ? ChooseAlternative(choice, std::move(child)) : part.AddChild(std::move(child));
+  }
+  if (choice) {
+    part = std::move(*choice);
+    return true;
+  }
+  return !part.children.empty();
+}
+
+std::unique_ptr<CMailPart> PartTreeReader::ReadBodyPart(int depth) {
+  ++partCount_;
+  auto part = std::make_unique<CMailPart>(depth);
+  auto header = ReadPartHeader();
+  ReadEntity(*part, *header);
+  return part;
+}
+
+std::unique_ptr<MailHeader> PartTreeReader::ReadPartHeader() {
+  SkipRestOfLine(message_);  // of the delimiter
+  std::string text;
+  while (text.size() < MailLexer::kMaxHeaderBytes) {
+    std::string line = TakeLine(message_);
+    if (line.starts_with("--") && LevelOfDelimiter(line.substr(2)) > 0) {
+      // The empty line is missing, and the next part begins already.
+      message_.StepBack(static_cast<int64_t>(line.size()));
+      break;
+    }
+    text += line;
+    if (line.find_first_not_of("\r\n") == std::string::npos) break;
+  }
+  auto source = std::make_unique<CRLFConverter>(std::make_unique<ByteBuffer>(std::move(text)), LineEnd::kCr);
+  return ParseMailHeader(std::move(source), HeaderMode::kFields);
+}
+
+// The last alternative of a kind that we can show wins.
+void PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
+                                       std::unique_ptr<CMailPart> candidate) {
+  if (choice && !IsBetterAlternative(*choice, *candidate)) return;
+  if (choice && choice->Is("text", "html") && candidate->Is("application", "larkspire")) {
+    textPart_.Keep(std::move(choice));
+  }
+  choice = std::move(candidate);
+}
+
+void PartTreeReader::SetBody(CMailPart& part, int64_t start) {
+  // The line end of an empty body belongs to the delimiter.
+  part.bodyLength = std::max<int64_t>(delimiter_.position - start, 0);
+  if (part.Is("application", "uuencode")) {
+    part.transferEncoding = TransferEncoding::kUuencode;
+    part.subtype = "octet-stream";
+  }
+  try {
+    part.decodedStream = DecodeBody(part, start);
+  } catch (const vello_stream_no_data&) {
+    // It isn't coded the way it says.
+    part.decodedStream = message_.MakeSubStream(start, part.bodyLength);
+  }
+}
+
+std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t start) {
+  std::unique_ptr<ByteStream> body = message_.MakeSubStream(start, part.bodyLength);
+  auto withLineEnd = [&body](LineEnd lineEnd) {
+    return std::make_unique<CRLFConverter>(std::move(body), lineEnd, DotHandling::kRemove);
+  };
+  switch (part.transferEncoding) {
+    case TransferEncoding::k7Bit:
+    case TransferEncoding::k8Bit:
+      return withLineEnd(part.Is("application", "applefile") ? LineEnd::kCr : LineEnd::kCrLf);
+    case TransferEncoding::kBase64:
+      return std::make_unique<Base64Decoder>(std::move(body));
+    case TransferEncoding::kQuotedPrintable:
+      return std::make_unique<QPDecoder>(withLineEnd(LineEnd::kCr), QuotedPrintable::kBody);
+    case TransferEncoding::kUuencode: {
+      auto decoder = std::make_unique<UUDecoder>(withLineEnd(LineEnd::kCr));
+      part.name = decoder->Name().Text();
+      return decoder;
+    }
+    default:
+      return body;
+  }
+}
+
+void PartTreeReader::FindDelimiter() {
+  if (boundaries_.empty() || partCount_ >= kMaxMailParts) {
+    message_.SkipToEnd();
+    delimiter_ = {.position = message_.Tell()};
+    return;
+  }
+  constexpr size_t kBehindBoundary = 3;  // bytes that tell whether it is one
+  size_t longest = 0;
+  for (const std::string& boundary : boundaries_) longest = std::max(longest, boundary.size());
+  std::string line;
+
+  // The line end before the delimiter belongs to it, and may have been read already.
+  SkipLineEnd(message_);
+  message_.StepBack(2);
+  while (auto position = message_.FindBytes("\r\n--")) {
+    line.resize(longest + kBehindBoundary);
+    line.resize(message_.Read(line.data(), line.size()));
+    size_t level = LevelOfDelimiter(line);
+    size_t used = level > 0 ? boundaries_[level - 1].size() : 0;
+    message_.StepBack(static_cast<int64_t>(line.size() - used));
+    if (level == 0) continue;
+    delimiter_ = {*position, level, !ConsumeDoubleDash(message_)};
+    return;
+  }
+  delimiter_ = {.position = message_.Tell()};
+}
+
+// `line` is what follows the two dashes. 0 when it is no delimiter.
+size_t PartTreeReader::LevelOfDelimiter(std::string_view line) const {
+  size_t level = boundaries_.size();
+  while (level > 0 && !IsDelimiter(line, boundaries_[level - 1])) --level;
+  return level;
+}
+
+}  // namespace lark

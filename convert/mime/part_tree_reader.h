@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "convert/core/file_stream.h"
+#include "convert/header/mail_header.h"
+#include "convert/mime/current_text_part.h"
+#include "convert/mime/mail_part.h"
+
+namespace lark {
+
+// Reads the MIME structure of a message in one pass over its file.
+//
+// A part ends at the next delimiter line of any multipart around it: one that forgets to close itself doesn't
+// swallow what follows it.
+class PartTreeReader {
+ public:
+  PartTreeReader(FileStream& message, CurrentTextPart& textPart) : message_(message), textPart_(textPart) {}
+
+  // Reads the body that begins where the message stands, and passes over the delimiter line behind it.
+  void ReadEntity(CMailPart& part, const MailHeader& header);
+
+ private:
+  // Where the search for a delimiter ended.
+  struct Delimiter {
+    int64_t position = 0;  // the body before it ends here
+    size_t level = 0;  // of the multipart that it belongs to, the outermost is 1; 0 at the end of the message
+    bool morePartsFollow = false;
+  };
+
+  void ReadContentFields(CMailPart& part, const MailHeader& header);
+  bool ReadBodyParts(CMailPart& part, bool isAlternative);
+  std::unique_ptr<CMailPart> ReadBodyPart(int depth);
+  std::unique_ptr<MailHeader> ReadPartHeader();
+  void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);
+  void SetBody(CMailPart& part, int64_t start);
+  std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
+
+  void FindDelimiter();
+  size_t LevelOfDelimiter(std::string_view line) const;
+
+  FileStream& message_;
+  CurrentTextPart& textPart_;
+  std::vector<std::string> boundaries_;  // of the multiparts around the present place
+  Delimiter delimiter_;
+  size_t partCount_ = 0;
+};
+
+}  // namespace lark
