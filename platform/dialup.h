@@ -57,11 +57,17 @@ struct DialupLibrary {
   std::function<uint32_t(DialupHandle connection, DialupStatus& status)> RasGetConnectStatus;
 };
 
-// None when the machine has no service.
+// None when the machine has no service. What it has is the user's phonebook, PHONEBOOK.INI in the "Windows
+// folder": a section for each entry, with the commands that connect and disconnect it. They run without a
+// shell; an argument with blanks stands in double quotes. A command that ends without an error has done its
+// job.
+//
+//   [My provider]
+//   Connect=nmcli connection up "My provider"
+//   Disconnect=nmcli connection down "My provider"
 std::optional<DialupLibrary> LoadDialupLibrary();
 
-// What LoadDialupLibrary answers from now on. A system with a remote-access service sets its table when it
-// starts, a test sets its own.
+// What LoadDialupLibrary answers from now on, in the place of the phonebook.
 void SetDialupLibrary(std::optional<DialupLibrary> library);
 
 }  // namespace lark

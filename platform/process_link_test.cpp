@@ -109,6 +109,8 @@ class ProcessLinkTest : public testing::Test {
   }
 
   TemporaryHome home_;
+  std::unique_ptr<NamedEvent> wake_ = NamedEvent::Create("wake");
+  std::unique_ptr<NamedEvent> frozen_ = NamedEvent::Create("frozen");
   WindowHandle window_ = kNoWindow;
   WindowHandle peer_ = kNoWindow;
   std::unique_ptr<PeerProcess> process_;
@@ -131,14 +133,14 @@ TEST_F(ProcessLinkTest, SendsInBothDirectionsAtOnceWithoutHanging) {
 TEST_F(ProcessLinkTest, PostsToABusyProcessWithoutWaitingAndInOrder) {
   ASSERT_TRUE(PostMessage(peer_, kSleep, 0, 0));
   for (uint32_t i = 0; i < kPosts; ++i) ASSERT_TRUE(PostMessage(peer_, kNumbered, i, 0));
-  NamedEvent::Create("wake")->Set();
+  wake_->Set();
   EXPECT_EQ(Await(kAllNumbers), kPosts);
 }
 
 TEST_F(ProcessLinkTest, NoticesAtOnceThatTheReceiverWasKilledBeforeItsAnswer) {
   steady_clock::time_point killed;
   std::thread killer([&] {
-    NamedEvent::Create("frozen")->Wait(kPatience);
+    EXPECT_EQ(frozen_->Wait(kPatience), WaitResult::kSignalled);
     killed = steady_clock::now();
     process_->Kill();
   });

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <netdb.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/epoll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -311,6 +312,12 @@ std::mutex startMutex;
 int startCount = 0;
 int startError = 0;
 
+// A dialogue sends many short lines: none may wait until the peer has confirmed the one before.
+void SendAtOnce(int descriptor) {
+  const int on = 1;
+  setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+}
+
 }  // namespace
 
 void HandleSocketEvents(uint32_t handle, uint32_t epollEvents) {
@@ -347,6 +354,7 @@ SocketHandle OpenSocket() {
     Failed();
     return kInvalidSocket;
   }
+  SendAtOnce(descriptor);
   return SocketTable::Get().Add(descriptor, AsyncSocket::Phase::kFresh);
 }
 
@@ -416,6 +424,7 @@ SocketHandle AcceptSocket(SocketHandle handle, uint32_t* peerAddress, uint16_t* 
   if (descriptor < 0) Failed();
   socket->WakeRead();
   if (descriptor < 0) return kInvalidSocket;
+  SendAtOnce(descriptor);
   if (peerAddress) *peerAddress = ntohl(peer.sin_addr.s_addr);
   if (peerPort) *peerPort = ntohs(peer.sin_port);
   return SocketTable::Get().Add(descriptor, AsyncSocket::Phase::kConnected);

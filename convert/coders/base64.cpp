@@ -27,9 +27,8 @@ bool Base64Encoder::Convert(OutputBlock& out) {
 
   if (!bytes.empty()) {
     EncodeLine(bytes, out);
-    if (style_.endChar) out.Put(style_.endChar);
-    if (style_.lineEnds) out.Put('\r');
-    if (style_.endChar) return false;
+    // The end character stands in the same line; without one an empty line ends the text.
+    if (style_.lineEnds && !style_.endChar) out.Put('\r');
   }
   if (style_.endChar) out.Put(style_.endChar);
   if (style_.lineEnds) out.Put('\r');

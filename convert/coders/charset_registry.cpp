@@ -15,8 +15,21 @@ constexpr std::array<std::string_view, 30> kNames = {
     "iso-646.es", "iso-646.nl",  "iso-646.it", "iso-646.fr", "iso-646.de", "iso-646.ch",
     "iso-646.ca", "iso-2022-jp", "",           "",           "",           "jis-0208"};
 
-constexpr std::string_view kSwedishAlias = "SEN_850200_B";
-constexpr uint8_t kSwedish = 13;
+struct Alias {
+  std::string_view name;
+  uint8_t code;
+};
+constexpr Alias kAliases[] = {
+    {"SEN_850200_B", 13},
+    {"utf-8", kCharsetUtf8},
+    {"utf8", kCharsetUtf8},
+    {"iso-8859-15", kCharsetLatin9},
+    {"windows-1252", kCharsetLatin1},
+    {"cp1252", kCharsetLatin1},
+    {"latin1", kCharsetLatin1},
+    {"ascii", kCharsetUsAscii},
+    {"ansi_x3.4-1968", kCharsetUsAscii},
+};
 
 bool EqualNoCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
@@ -27,7 +40,9 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
 
 uint8_t CharsetCodeFromName(std::string_view name) {
   if (name.empty()) return kCharsetUnknown;
-  if (EqualNoCase(name, kSwedishAlias)) return kSwedish;
+  for (const Alias& alias : kAliases) {
+    if (EqualNoCase(name, alias.name)) return alias.code;
+  }
   auto found = std::find_if(kNames.begin(), kNames.end(),
                             [name](std::string_view known) { return EqualNoCase(known, name); });
   return found == kNames.end() ? kCharsetUnknown : static_cast<uint8_t>(found - kNames.begin());

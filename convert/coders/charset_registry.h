@@ -18,8 +18,12 @@ inline constexpr uint8_t kCharsetJisEscapes = 26;
 inline constexpr uint8_t kCharsetEucJp = 27;
 inline constexpr uint8_t kCharsetShiftJis = 28;
 inline constexpr uint8_t kCharsetJis0208 = 29;
+// Text in these is read as Latin-1 (latin1_text.h) and never written, so they have no names either.
+inline constexpr uint8_t kCharsetUtf8 = 30;
+inline constexpr uint8_t kCharsetLatin9 = 31;
 
-// Letter case doesn't count; nothing is trimmed. kCharsetUnknown for every other name.
+// Knows the names above and some others that mailers use for them. Letter case doesn't count; nothing is
+// trimmed. kCharsetUnknown for every other name.
 uint8_t CharsetCodeFromName(std::string_view name);
 
 // The name for Content-Type parameters, encoded words and conversion tables; empty for codes without one.

@@ -5,7 +5,9 @@
 
 #include "convert/coders/base64.h"
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/latin1_text.h"
 #include "convert/coders/quoted_printable.h"
+#include "convert/core/byte_buffer.h"
 #include "convert/core/memory_stream.h"
 
 namespace lark {
@@ -55,10 +57,15 @@ class TextJoiner {
 
   // Writes the plain text that is waiting.
   void Finish() {
+    uint8_t charsetCode = kCharsetUsAscii;
+    if (IsUtf8(plain_)) {
+      charsetCode = kCharsetUtf8;
+      plain_ = ReadAsLatin1(std::make_unique<ByteBuffer>(std::move(plain_)), charsetCode)->ReadToEnd();
+    }
     // Undeclared text may well be Shift-JIS.
     for (std::string_view rest = plain_; !rest.empty() && !isFull_;) {
       size_t size = ShiftJisCut(rest, kLongestWord);
-      Append(rest.substr(0, size), kCharsetUsAscii);
+      Append(rest.substr(0, size), charsetCode);
       rest.remove_prefix(size);
     }
     plain_.clear();
@@ -96,7 +103,8 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
 
   size_t codedStart = nameEnd + 3;
   size_t end = std::min(text.find('?', codedStart), text.size());
-  auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
+  auto decoder =
+      ReadAsLatin1(MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart)), charsetCode);
   char decoded[kLongestWord + 1];
   size_t size = decoder->Read(decoded, sizeof decoded);
   if (size > kLongestWord) return std::nullopt;

@@ -10,7 +10,8 @@
 namespace lark {
 
 // Header texts carry other charsets in encoded words, =?charset?encoding?text?=. Here they become runs of
-// their charset; all other text becomes us-ascii runs, whatever bytes it holds.
+// their charset, or of Latin-1 where the engine reads them as that; all other text becomes us-ascii runs,
+// whatever bytes it holds, unless it is plain UTF-8.
 //
 // A line fold between two encoded words belongs to neither and goes; a plain blank between them stays. Text
 // that outgrows its buffer is cut.

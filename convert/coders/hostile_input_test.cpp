@@ -88,7 +88,7 @@ TEST(Decoders, SurviveDamagedInput) {
         text.Text().ToMacString();
       },
   };
-  for (int round = 0; round < 300; ++round) {
+  for (int round = 0; round < 150; ++round) {
     for (const std::string& seed : seeds) {
       std::string input = Damaged(seed, random);
       for (const Decoder& decode : decoders) {

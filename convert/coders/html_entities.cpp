@@ -1,11 +1,14 @@
 #include "convert/coders/html_entities.h"
 
+#include <algorithm>
 #include <array>
-#include <string>
+#include <memory>
 #include <unordered_map>
 
 #include "convert/coders/charset_registry.h"
-#include "platform/text_tables.h"
+#include "convert/coders/latin1_text.h"
+#include "convert/coders/tag_scanner.h"
+#include "convert/core/byte_buffer.h"
 
 namespace lark {
 namespace {
@@ -84,19 +87,54 @@ std::optional<uint8_t> HtmlEntityCode(std::string_view entity) {
   return found->second;
 }
 
-std::optional<uint8_t> HtmlNumberCode(int number) {
-  if (number > 0 && number < 0x100) return static_cast<uint8_t>(number);
-  if (number < 0x100 || number > 0xFFFF) return std::nullopt;
-  std::string utf8;
-  if (number < 0x800) {
-    utf8 = {static_cast<char>(0xC0 | number >> 6), static_cast<char>(0x80 | (number & 0x3F))};
-  } else {
-    utf8 = {static_cast<char>(0xE0 | number >> 12), static_cast<char>(0x80 | (number >> 6 & 0x3F)),
-            static_cast<char>(0x80 | (number & 0x3F))};
+namespace {
+
+// Characters that Latin-1 lacks.
+struct WideEntity {
+  std::string_view name;
+  int number;
+};
+constexpr WideEntity kWideEntities[] = {
+    {"apos", '\''},    {"OElig", 0x152},   {"oelig", 0x153},   {"Scaron", 0x160},  {"scaron", 0x161},
+    {"ensp", 0x2002},  {"emsp", 0x2003},   {"thinsp", 0x2009}, {"zwnj", 0x200C},   {"zwj", 0x200D},
+    {"ndash", 0x2013}, {"mdash", 0x2014},  {"sbquo", 0x201A},  {"bdquo", 0x201E},  {"dagger", 0x2020},
+    {"bull", 0x2022},  {"hellip", 0x2026}, {"lsaquo", 0x2039}, {"rsaquo", 0x203A}, {"euro", 0x20AC},
+    {"trade", 0x2122}, {"minus", 0x2212},
+};
+
+std::string Utf8Character(int number) {
+  auto trail = [number](int shift) { return static_cast<char>(0x80 | (number >> shift & 0x3F)); };
+  if (number < 0x800) return {static_cast<char>(0xC0 | number >> 6), trail(0)};
+  if (number < 0x10000) return {static_cast<char>(0xE0 | number >> 12), trail(6), trail(0)};
+  return {static_cast<char>(0xF0 | number >> 18), trail(12), trail(6), trail(0)};
+}
+
+std::optional<std::string> TextOfNumber(int number) {
+  constexpr int kHighestCharacter = 0x10FFFF;
+  if (number <= 0 || number > kHighestCharacter) return std::nullopt;
+  if (number < 0x100) return std::string(1, static_cast<char>(number));
+  std::string text = Utf8ToLatin1(std::make_unique<ByteBuffer>(Utf8Character(number))).ReadToEnd();
+  if (text == "?") return std::nullopt;
+  return text;
+}
+
+}  // namespace
+
+std::optional<std::string> HtmlReferenceText(std::string_view reference) {
+  if (reference.starts_with('#')) {
+    const std::string_view digits = reference.substr(1);
+    constexpr size_t kMostDigits = 7;
+    const bool isNumber =
+        digits.size() <= kMostDigits && std::all_of(digits.begin(), digits.end(), IsAsciiDigit);
+    return isNumber ? TextOfNumber(ParseDecimal(digits)) : std::nullopt;
   }
-  uint8_t byte = Utf8ToWindows(utf8)[0];
-  if (byte == '?') return std::nullopt;
-  return byte;
+  if (auto byte = HtmlEntityCode(std::string("&").append(reference))) {
+    return std::string(1, static_cast<char>(*byte));
+  }
+  for (const WideEntity& entity : kWideEntities) {
+    if (entity.name == reference) return TextOfNumber(entity.number);
+  }
+  return std::nullopt;
 }
 
 }  // namespace lark

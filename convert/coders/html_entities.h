@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace lark {
@@ -14,8 +15,9 @@ std::string_view HtmlCharText(uint8_t byte, uint8_t charsetCode);
 // The Latin-1 byte of an entity such as "&eacute". Case matters.
 std::optional<uint8_t> HtmlEntityCode(std::string_view entity);
 
-// The byte for a numbered character. Text keeps the bytes of its own charset, so numbers below 256 stand for
-// themselves; above that, Windows-1252 has quotation marks, dashes and the like.
-std::optional<uint8_t> HtmlNumberCode(int number);
+// The text of a character reference without its ampersand and semicolon, "eacute" or "#233". Text keeps the
+// bytes of its own charset, so numbers below 256 stand for themselves; characters above that give way to
+// similar ones of Latin-1, and invisible ones to nothing. None when there is no such thing.
+std::optional<std::string> HtmlReferenceText(std::string_view reference);
 
 }  // namespace lark

@@ -14,6 +14,7 @@ namespace lark {
 namespace {
 
 constexpr size_t kLongestTag = 255;
+constexpr std::string_view kCommentStart = "!--";
 constexpr size_t kLongestReference = 9;  // "#", seven digits and the character behind them
 constexpr size_t kDeepestNesting = 40;
 constexpr int kQuoteIndent = 360;  // twips
@@ -41,15 +42,6 @@ class FormatStack {
  private:
   std::vector<Format> saved_;
 };
-
-// The byte for "eacute" or "#233".
-std::optional<uint8_t> DecodeReference(std::string_view reference) {
-  if (!reference.starts_with('#')) return HtmlEntityCode(std::string("&").append(reference));
-  std::string_view digits = reference.substr(1);
-  if (digits.size() >= kLongestReference - 1) return std::nullopt;
-  if (digits.find_first_not_of("0123456789") != std::string_view::npos) return std::nullopt;
-  return HtmlNumberCode(ParseDecimal(digits));
-}
 
 // Reads one part. Bold, italic and underline are written where their tags stand; the formats of FONT and
 // BLOCKQUOTE wait for the next character of text.
@@ -82,6 +74,7 @@ class HtmlReader {
   void WriteFontSpec();
 
   std::string ReadTag();
+  void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
   void BreakParagraph(std::string_view = {});
   void BreakLine(std::string_view = {});
@@ -97,6 +90,11 @@ class HtmlReader {
   void BeginPreformatted(std::string_view);
   void EndPreformatted(std::string_view);
   void WriteBullet(std::string_view);
+  void SkipStyles(std::string_view) { SkipElement("</STYLE"); }
+  void SkipScript(std::string_view) { SkipElement("</SCRIPT"); }
+  void SkipElement(std::string_view closingTag);
+  void BeginRow(std::string_view);
+  void BeginCell(std::string_view);
 
   ByteIStream& input_;
   const uint8_t charsetCode_;
@@ -218,9 +216,10 @@ void HtmlReader::HandleReference() {
   }
   // A number may do without the semicolon.
   const bool isComplete = ending == ';' || reference.starts_with('#');
-  if (auto byte = isComplete ? DecodeReference(reference) : std::nullopt) {
+  if (auto text = isComplete ? HtmlReferenceText(reference) : std::nullopt) {
     if (ending != '\0' && ending != ';') waiting_.insert(0, 1, ending);
-    return HandleText(*byte);
+    for (uint8_t byte : *text) HandleText(byte);
+    return;
   }
   understood_ = false;
   if (ending != '\0') reference.push_back(ending);
@@ -234,6 +233,10 @@ std::string HtmlReader::ReadTag() {
   std::string tag;
   bool quoted = false;
   while (NextChar(false) && character_ != '>') {
+    if (tag == kCommentStart) {
+      SkipPast("-->");
+      return tag;
+    }
     if (character_ == '"') quoted = !quoted;
     if (character_ == '\r') {
       if (quoted) continue;
@@ -242,6 +245,19 @@ std::string HtmlReader::ReadTag() {
     if (tag.size() < kLongestTag) tag.push_back(static_cast<char>(character_));
   }
   return tag;
+}
+
+// What never comes leaves nothing behind, and the caller then has to keep the page.
+void HtmlReader::SkipPast(std::string_view end) {
+  std::string last(1, static_cast<char>(character_));
+  while (!EqualNoCase(last, end)) {
+    if (!NextChar(false)) {
+      understood_ = false;
+      return;
+    }
+    if (last.size() == end.size()) last.erase(0, 1);
+    last.push_back(static_cast<char>(character_));
+  }
 }
 
 struct StyleTag {
@@ -263,10 +279,14 @@ const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
     {"BLOCKQUOTE", &HtmlReader::BeginQuote}, {"/BLOCKQUOTE", &HtmlReader::EndQuote},
     {"PRE", &HtmlReader::BeginPreformatted}, {"/PRE", &HtmlReader::EndPreformatted},
     {"IMG", &HtmlReader::WriteImageSource},  {"LI", &HtmlReader::WriteBullet},
+    {"STYLE", &HtmlReader::SkipStyles},      {"SCRIPT", &HtmlReader::SkipScript},
+    {"TR", &HtmlReader::BeginRow},           {"TD", &HtmlReader::BeginCell},
+    {"TH", &HtmlReader::BeginCell},
 };
 
 void HtmlReader::HandleTag(std::string_view tag) {
-  if (tag.starts_with('!')) return;  // comments and declarations
+  if (tag.ends_with('/')) tag.remove_suffix(1);  // "<BR/>"
+  if (tag.starts_with('!')) return;              // comments and declarations
   for (const StyleTag& style : kStyleTags) {
     if (MatchKeyword(tag, style.name)) return body_.PutControl(style.control);
   }
@@ -347,6 +367,23 @@ void HtmlReader::WriteBullet(std::string_view) {
   understood_ = false;
   BreakParagraph();
   body_.PutControl("\\bullet  ");
+}
+
+void HtmlReader::SkipElement(std::string_view closingTag) {
+  understood_ = false;
+  SkipPast(closingTag);
+  ReadTag();
+}
+
+// Of a table only so much is kept that its words don't run together.
+void HtmlReader::BeginRow(std::string_view) {
+  understood_ = false;
+  if (!atParagraphStart_ && !atLineStart_) BreakLine();
+}
+
+void HtmlReader::BeginCell(std::string_view) {
+  understood_ = false;
+  pendingBlank_ = !atParagraphStart_ && !atLineStart_;
 }
 
 }  // namespace

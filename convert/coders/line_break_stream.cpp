@@ -1,7 +1,7 @@
 #include "convert/coders/line_break_stream.h"
 
 #include <algorithm>
-#include <iterator>
+#include <string_view>
 #include <utility>
 
 #include "convert/core/str255.h"
@@ -45,19 +45,21 @@ void LineBreakStream::BreakLine(OutputBlock& out) {
     uint8_t byte = source.GetByte();
     *to++ = static_cast<char>(byte);
     if (byte == '\r') return out.Advance(to);
-    if (!source.AtEnd() && IsShiftJisPair(byte, source.PeekByte()))
-      *to++ = static_cast<char>(source.GetByte());
+    if (source.AtEnd() || !IsShiftJisPair(byte, source.PeekByte())) continue;
+    *to++ = static_cast<char>(source.GetByte());
   }
 
   // The line is full. It may just end here by itself.
   if (source.AtEnd()) return out.Advance(to);
-  char* blank =
-      std::find(std::reverse_iterator(to), std::reverse_iterator(line + 2 * lineLength_ / 3), ' ').base();
   if (source.PeekByte() == '\r') {
     source.Consume(1);
     *to++ = '\r';
-  } else if (blank != line + 2 * lineLength_ / 3) {
-    blank[-1] = '\r';
+    return out.Advance(to);
+  }
+  const size_t earliest = 2 * lineLength_ / 3;
+  const size_t lastBlank = std::string_view(line, static_cast<size_t>(to - line)).rfind(' ');
+  if (lastBlank != std::string_view::npos && lastBlank >= earliest) {
+    line[lastBlank] = '\r';
   } else {
     *to++ = '\r';
   }

@@ -55,12 +55,21 @@ constexpr Codes MakeCodes(QuotedPrintable form) {
 constexpr Codes kBodyCodes = MakeCodes(QuotedPrintable::kBody);
 constexpr Codes kWordCodes = MakeCodes(QuotedPrintable::kWord);
 
-constexpr uint8_t HexValue(uint8_t digit) {
-  digit &= 0x7F;
-  if (digit >= '0' && digit <= '9') return digit - '0';
-  if (digit >= 'A' && digit <= 'F') return digit - 'A' + 10;
-  if (digit >= 'a' && digit <= 'f') return digit - 'a' + 10;
-  return 0;
+// Only the lower seven bits count. What is no digit counts as 0.
+constexpr std::array<uint8_t, 256> kHexValues = [] {
+  std::array<uint8_t, 256> values{};
+  for (int high : {0, 0x80}) {
+    for (uint8_t value = 0; value < 16; ++value) {
+      uint8_t digit = kHexDigits[value];
+      values[digit | high] = value;
+      if (value > 9) values[(digit + 'a' - 'A') | high] = value;
+    }
+  }
+  return values;
+}();
+
+constexpr char FromHex(uint8_t high, uint8_t low) {
+  return static_cast<char>(kHexValues[high] << 4 | kHexValues[low]);
 }
 
 std::string WordBreak(std::string_view charsetName) { return "?=\r =?" + std::string(charsetName) + "?Q?"; }
@@ -161,23 +170,42 @@ bool QPDecoder::Convert(OutputBlock& out) {
   while (out.Size() < kBlockSize) {
     std::string_view in = Source().PeekBlock().substr(0, kBlockSize);
     if (in.empty()) return false;
-    size_t plain = std::min(in.find('='), in.size());
-    char* to = out.Room(plain);
-    char* end = std::copy_n(in.data(), plain, to);
-    if (form_ == QuotedPrintable::kWord) std::replace(to, end, '_', ' ');
-    out.Advance(end);
-    Source().Consume(plain);
-    if (plain < in.size()) DecodeEscape(out);
+    size_t used = DecodeBlock(in, out);
+    Source().Consume(used);
+    if (used < in.size()) DecodeEscape(out);
   }
   return true;
+}
+
+// Stops at an escape that may go on in the next block of the source.
+size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
+  char* to = out.Room(in.size());
+  size_t at = 0;
+  while (at < in.size()) {
+    if (in[at] != '=') {
+      size_t end = std::min(in.find('=', at), in.size());
+      char* const plain = to;
+      to = std::copy(in.begin() + at, in.begin() + end, to);
+      if (form_ == QuotedPrintable::kWord) std::replace(plain, to, '_', ' ');
+      at = end;
+    } else if (at + 2 >= in.size()) {
+      break;
+    } else if (in[at + 1] == '\r') {
+      at += 2;
+    } else {
+      *to++ = FromHex(in[at + 1], in[at + 2]);
+      at += 3;
+    }
+  }
+  out.Advance(to);
+  return at;
 }
 
 void QPDecoder::DecodeEscape(OutputBlock& out) {
   Source().Consume(1);
   if (Source().PeekByte() == '\r') return Source().Consume(1);
   uint8_t high = Source().GetByte();
-  uint8_t low = Source().GetByte();
-  out.Put(static_cast<uint8_t>(HexValue(high) << 4 | HexValue(low)));
+  out.Put(FromHex(high, Source().GetByte()));
 }
 
 }  // namespace lark

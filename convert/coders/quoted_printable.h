@@ -52,6 +52,7 @@ class QPDecoder : public ByteFilter {
   bool Convert(OutputBlock& out) override;
 
  private:
+  size_t DecodeBlock(std::string_view in, OutputBlock& out) const;
   void DecodeEscape(OutputBlock& out);
 
   const QuotedPrintable form_;

@@ -1,12 +1,8 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
-#include <cstdio>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
+#include <cstdlib>
 #include <memory>
 #include <random>
 #include <string>
@@ -20,36 +16,22 @@
 
 namespace lark {
 
-// A folder of its own in which tests run other programs that speak our formats.
+// Runs other programs that speak our formats, in a folder of their own.
 class ToolFolder {
  public:
-  ToolFolder() {
-    std::string pattern = (std::filesystem::temp_directory_path() / "lark-tool-XXXXXX").string();
-    folder_ = mkdtemp(pattern.data());
-  }
-  ~ToolFolder() { std::filesystem::remove_all(folder_); }
-  ToolFolder(const ToolFolder&) = delete;
-  ToolFolder& operator=(const ToolFolder&) = delete;
+  void Write(std::string_view name, std::string_view contents) const { home_.Write(name, contents); }
+  std::string Read(std::string_view name) const { return home_.Read(name); }
 
-  void Write(const std::string& name, std::string_view contents) const {
-    std::ofstream(folder_ / name, std::ios::binary) << contents;
-  }
-  std::string Read(const std::string& name) const {
-    std::ifstream file(folder_ / name, std::ios::binary);
-    EXPECT_TRUE(file.is_open()) << name << " wasn't written";
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-
-  // What the shell command writes. The input is the file "in".
+  // What the shell command writes. Its input is also there as the file "in".
   std::string Run(const std::string& command, std::string_view input) const {
-    Write("in", input);
-    std::string line = "cd '" + folder_.string() + "' && { " + command + "; } < in > out";
+    home_.Write("in", input);
+    std::string line = "cd \"$LARK_HOME\" && { " + command + "; } < in > out";
     EXPECT_EQ(std::system(line.c_str()), 0) << command;
-    return Read("out");
+    return home_.Read("out");
   }
 
  private:
-  std::filesystem::path folder_;
+  TemporaryHome home_;
 };
 
 using std::string_literals::operator""s;

@@ -127,10 +127,9 @@ bool UUDecoder::TakeLine(std::string_view& line) {
     in = Source().PeekBlock();
     if (in.empty()) return false;
     length = in.find('\r');
-    bool ends = length != std::string_view::npos;
-    if (gathered_.size() <= kLongestDataLine)
-      gathered_ += in.substr(0, std::min(length, kLongestDataLine + 1));
-    Source().Consume(ends ? length + 1 : in.size());
+    const bool isNeeded = gathered_.size() <= kLongestDataLine;
+    gathered_ += in.substr(0, isNeeded ? std::min(length, kLongestDataLine + 1) : 0);
+    Source().Consume(length == std::string_view::npos ? in.size() : length + 1);
   }
   line = gathered_;
   return true;

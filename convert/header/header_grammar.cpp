@@ -17,6 +17,13 @@ bool IsOneOf(int16_t token, std::initializer_list<int16_t> tokens) {
   return std::find(tokens.begin(), tokens.end(), token) != tokens.end();
 }
 
+// Names may hold letters that no charset was declared for.
+bool BeginsWord(int16_t token) {
+  constexpr int16_t kFirstBeyondAscii = 0x80, kLastByte = 0xFF;
+  return IsOneOf(token, {TokenAtom, TokenEncodedWord, TokenQuotedString}) ||
+         (token >= kFirstBeyondAscii && token <= kLastByte);
+}
+
 void Expect(const MailLexer& lexer, int16_t token) {
   if (lexer.Token() != token) ThrowHeaderSyntax();
 }
@@ -75,7 +82,7 @@ std::string TakePhrase(MailLexer& lexer) {
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ':', '<', '@'})) {
     if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
       bool isBlank = PassBlank(lexer, behindEncodedWord);
-      bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenAtom, TokenEncodedWord, TokenQuotedString});
+      bool wordFollows = lexer.Token() == '.' || BeginsWord(lexer.Token());
       if (isBlank && wordFollows) phrase += ' ';
       continue;
     }
@@ -131,8 +138,7 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
 
 NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
-  if (!IsOneOf(lexer.Token(), {TokenAtom, '<', ':', TokenEncodedWord, TokenQuotedString}))
-    ThrowHeaderSyntax();
+  if (!IsOneOf(lexer.Token(), {'<', ':'}) && !BeginsWord(lexer.Token())) ThrowHeaderSyntax();
 
   std::string phrase = TakePhrase(lexer);
   int16_t separator = lexer.Token();
@@ -215,12 +221,22 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   return dateTime;
 }
 
+// Some mailers put encoded words between quotes, where a fold reads as a blank.
+std::string JoinEncodedWords(std::string_view text) {
+  std::string joined;
+  for (size_t gap; (gap = text.find("?= =?")) != std::string_view::npos; text.remove_prefix(gap + 3)) {
+    joined += text.substr(0, gap + 2);
+  }
+  return joined.append(text);
+}
+
 // A quoted string, or atoms and full stops.
 NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   std::string value;
   lexer.SkipBlanksAndComments();
   if (lexer.Token() == TokenQuotedString) {
     TakeWord(lexer, value);
+    value = JoinEncodedWords(value);
     lexer.SkipBlanksAndComments();
   } else {
     if (!IsOneOf(lexer.Token(), {TokenAtom, '.'})) ThrowHeaderSyntax();

@@ -86,6 +86,10 @@ class MailHeader : public SyntaxTree {
   // charset in which they were stored.
   std::string GetContentTypeParam(std::string_view name) const;
   std::string GetDispositionParam(std::string_view name) const;
+  // The name that the content fields give to a file; empty when they don't. It may be an encoded word, or be
+  // percent-encoded and split up (filename*0*=utf-8''na%C3%AF; filename*1=ve.txt). Text that doesn't tell its
+  // charset stays as it came.
+  std::string GetFileName() const;
   // Of at most 253 bytes, in a header that has a content type.
   void SetContentTypeParam(std::string_view name, std::string_view value, uint8_t charsetCode);
 
@@ -107,7 +111,10 @@ class MailHeader : public SyntaxTree {
   NodeId FirstFieldNode(HeaderNodeKind kind);
   NodeId NewChild(NodeId parent, HeaderNodeKind kind);
   NodeId ParameterNode(NodeId field, std::string_view name) const;
+  ConstCharsetText ParamText(HeaderNodeKind kind, std::string_view name) const;
   std::string GetParam(HeaderNodeKind kind, std::string_view name) const;
+  std::string GetMacParam(HeaderNodeKind kind, std::string_view name) const;
+  std::string GetExtendedParam(HeaderNodeKind kind, const std::string& name) const;
 
   std::string NodeString(NodeId node) const;
   void SetNodeString(NodeId node, std::string_view macText);

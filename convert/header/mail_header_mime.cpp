@@ -54,12 +54,17 @@ std::string MailHeader::GetDispositionParam(std::string_view name) const {
   return GetParam(HeaderNodeKind::ContentDispositionField, name);
 }
 
-std::string MailHeader::GetParam(HeaderNodeKind kind, std::string_view name) const {
+// Empty when there is no such parameter.
+ConstCharsetText MailHeader::ParamText(HeaderNodeKind kind, std::string_view name) const {
+  const ConstCharsetText none("");
   size_t position = FindField(kind);
-  if (position == 0) return {};
+  if (position == 0) return none;
   NodeId parameter = ParameterNode(FieldNode(position), name);
-  if (parameter == kNoNode) return {};
-  CharsetRun value = ConstCharsetText(NodeText(NthChild(parameter, 1))).FirstRun();
+  return parameter == kNoNode ? none : ConstCharsetText(NodeText(NthChild(parameter, 1)));
+}
+
+std::string MailHeader::GetParam(HeaderNodeKind kind, std::string_view name) const {
+  CharsetRun value = ParamText(kind, name).FirstRun();
   return value.IsEnd() ? std::string() : std::string(value.Text());
 }
 

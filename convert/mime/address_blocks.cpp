@@ -7,6 +7,7 @@ void ClearStoredAddressLinks(std::string& records) {
   constexpr size_t kLinksSize = 4;
   for (size_t record = 0; record + AddressList::kRecordSize <= records.size();
        record += AddressList::kRecordSize) {
+    if (std::string_view(records).substr(record).starts_with(AddressList::kContinuationMark)) continue;
     records.replace(record + kLinksAt, kLinksSize, kLinksSize, '\0');
   }
 }

@@ -13,8 +13,7 @@ constexpr size_t kLastMainRecord = 200;
 constexpr uint8_t kReplyToType = 4;
 constexpr uint8_t kInternetMark = 0xFF;
 
-// Places in a record. A continuation carries on an address that is too long for one; it has a name of a
-// single plus sign.
+// Places in a record.
 constexpr size_t kMarkAt = 32;
 constexpr size_t kTypesAt = 33;
 constexpr size_t kRecipientTypeAt = 36;
@@ -22,7 +21,6 @@ constexpr size_t kAddressAt = 46;
 constexpr size_t kClassAt = 78;
 constexpr size_t kMoreAddressAt = 2;
 constexpr size_t kMoreAddressLength = AddressList::kRecordSize - kMoreAddressAt - 1;
-constexpr std::string_view kContinuationMark = "\x01+";
 
 constexpr int kClassShift = 5;  // classes 1 to 4 are stored as 0x20 to 0x80
 constexpr uint8_t kHighestClass = 4;
@@ -46,7 +44,7 @@ uint8_t ClassFromCode(std::string_view record) {
 }
 
 bool IsContinuation(std::string_view block, size_t record) {
-  return block.substr(record * AddressList::kRecordSize).starts_with(kContinuationMark);
+  return block.substr(record * AddressList::kRecordSize).starts_with(AddressList::kContinuationMark);
 }
 
 AddressEntry ReadRecord(std::string_view record, uint8_t nameCharset) {
@@ -85,7 +83,7 @@ std::string EntryRecords(const AddressEntry& entry, uint8_t recipientType) {
   PutFieldText(record, kAddressAt, address.substr(0, kNameLength));
   std::string records(record.begin(), record.end());
   for (size_t done = kNameLength; done < address.size(); done += kMoreAddressLength) {
-    std::copy(kContinuationMark.begin(), kContinuationMark.end(), record.begin());
+    std::copy(AddressList::kContinuationMark.begin(), AddressList::kContinuationMark.end(), record.begin());
     PutFieldText(record, kMoreAddressAt, address.substr(done, kMoreAddressLength));
     records.append(record.begin(), record.end());
   }

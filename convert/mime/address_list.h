@@ -37,6 +37,8 @@ class AddressList : public std::vector<AddressEntry> {
   using std::vector<AddressEntry>::vector;
 
   static constexpr size_t kRecordSize = 114;
+  // Begins a record that carries on an address too long for one: a name of a single plus sign.
+  static constexpr std::string_view kContinuationMark = "\x01+";
   // The length of a block is read as a signed 16-bit number.
   static constexpr size_t kMaxBlockSize = 287 * kRecordSize;
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "convert/coders/japanese_text.h"
+#include "convert/coders/latin1_text.h"
 #include "convert/core/char_ports.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/mime/borrowed_stream.h"
@@ -65,6 +66,7 @@ bool CMailPart::OfferText(TextToLkStyled& sink, uint8_t& bodyCharset) {
   bool isJapanese = IsJapaneseText(charset);
   std::unique_ptr<ByteStream> text = std::make_unique<CRLFConverter>(
       std::make_unique<BorrowedStream>(*decodedStream), isJapanese ? LineEnd::kCr : kind.lineEnd);
+  text = ReadAsLatin1(std::move(text), charset);
   bodyCharset = std::max(bodyCharset, charset);
   if (isJapanese) {
     text = std::make_unique<ISO2022JPToMac>(std::move(text), charset);

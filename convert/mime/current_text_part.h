@@ -12,7 +12,7 @@ namespace lark {
 // part tree; it waits here for the conversion, which may still want its text.
 class CurrentTextPart {
  public:
-  void Keep(std::unique_ptr<CMailPart> part) { part_ = std::move(part); }
+  void Keep(std::unique_ptr<CMailPart> part);
 
   // us-ascii when there is no part. Ask before the stream is taken.
   uint8_t CurrentPartCharset() const { return part_ ? part_->charset : kCharsetUsAscii; }

@@ -84,8 +84,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
     part.subtype = "rfc822";
   }
   part.transferEncoding = header.GetTransferEncoding();
-  part.name = header.GetContentTypeParam("name");
-  if (part.name.empty()) part.name = header.GetDispositionParam("filename");
+  part.name = header.GetFileName();
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
   part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
   std::string charset = header.GetContentTypeParam("charset");

@@ -1,0 +1,69 @@
+#include "net/cs_link.h"
+
+#include <utility>
+
+#include "net/cs_connection_factory.h"
+
+namespace lark {
+
+CsLink::CsLink(CsConnectionEntry& entry, const CsWinPlatformData& platformData, CsConnectionChooser& chooser,
+               CxStateHandler& observer)
+    : connection_(CsConnectionFactory::CreateConnection(entry, *this, platformData, chooser)),
+      entry_(entry),
+      platformData_(platformData),
+      observer_(observer) {}
+
+CsLink::CsLink(std::unique_ptr<CsConnection> connection, CsConnectionEntry& entry,
+               const CsWinPlatformData& platformData, CsNotifier* client, CxStateHandler& observer)
+    : connection_(std::move(connection)),
+      entry_(entry),
+      platformData_(platformData),
+      client_(client),
+      observer_(observer) {
+  connection_->SetLink(this);
+}
+
+bool CsLink::Open(OpenMode mode) { return IsOk() && connection_->Stream().Open(mode); }
+bool CsLink::Connect() { return IsOk() && connection_->Stream().Connect(); }
+bool CsLink::Disconnect() { return IsOk() && connection_->Stream().Disconnect(); }
+bool CsLink::Close() { return !IsOk() || connection_->Stream().Close(); }
+
+void CsLink::SendBlock(CsDataBlock& block) {
+  if (IsOk()) connection_->Protocol().SendBlock(block);
+}
+
+void CsLink::ForgetBlock(const CsDataBlock& block) {
+  if (IsOk()) connection_->Protocol().ForgetBlock(block);
+}
+
+std::unique_ptr<CsConnectionEntry> CsLink::LocalHostEntry() {
+  return IsOk() ? connection_->Stream().LocalHostEntry() : nullptr;
+}
+
+std::unique_ptr<CsLink> CsLink::AcceptLink(CxStateHandler& observer, CsNotifier* client) {
+  if (!IsOk()) return nullptr;
+  std::unique_ptr<CsConnection> connection = CsConnectionFactory::CreateAcceptedConnection();
+  std::unique_ptr<CsConnectionStream> stream = connection_->Stream().Accept(*connection);
+  if (!stream) return nullptr;
+  connection->SetStream(std::move(stream));
+  return std::make_unique<CsLink>(std::move(connection), entry_, platformData_, client, observer);
+}
+
+CsDataBlock* CsLink::NextIncomingBlock() { return client_ ? client_->NextIncomingBlock() : nullptr; }
+
+void CsLink::FixedBlockDone(CsDataBlock& block, Direction direction) {
+  if (client_) client_->FixedBlockDone(block, direction);
+}
+
+Verdict CsLink::BlockDone(CsDataBlock& block, Direction direction) {
+  return client_ ? client_->BlockDone(block, direction) : Verdict::kNobody;
+}
+
+bool CsLink::BlockProgress(CsDataBlock& block) { return !client_ || client_->BlockProgress(block); }
+
+void CsLink::NotifyState(StreamState state, const ZNString* text) {
+  if (client_) client_->NotifyState(state, nullptr);
+  observer_.OnLinkState(state, text);
+}
+
+}  // namespace lark

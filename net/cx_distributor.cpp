@@ -1,0 +1,48 @@
+#include "net/cx_distributor.h"
+
+#include <algorithm>
+
+namespace lark {
+
+CxDistributor::Trackers::iterator CxDistributor::FindTracker(const CsDataBlock& block) {
+  return std::find_if(trackers_.begin(), trackers_.end(),
+                      [&block](const auto& tracker) { return tracker->block == &block; });
+}
+
+void CxDistributor::AddTracker(CxTransferHandler& handler, CsDataBlock& block) {
+  trackers_.push_back(std::make_shared<CxTransferTracker>(CxTransferTracker{&block, &handler, {}}));
+  trackers_.back()->progress.Reset(block);
+}
+
+void CxDistributor::RemoveTracker(const CsDataBlock& block) {
+  const auto tracker = FindTracker(block);
+  if (tracker != trackers_.end()) trackers_.erase(tracker);
+}
+
+CsDataBlock* CxDistributor::NextIncomingBlock() {
+  const auto [block, handler] = coordinator_.NextIncomingBlock();
+  if (block && handler) AddTracker(*handler, *block);
+  return block;
+}
+
+void CxDistributor::FixedBlockDone(CsDataBlock& block, Direction direction) {
+  coordinator_.FixedBlockDone(block, direction);
+}
+
+Verdict CxDistributor::BlockDone(CsDataBlock& block, Direction direction) {
+  const auto tracker = FindTracker(block);
+  return coordinator_.BlockDone(block, tracker == trackers_.end() ? nullptr : (*tracker)->handler, direction);
+}
+
+bool CxDistributor::BlockProgress(CsDataBlock& block) {
+  const auto found = FindTracker(block);
+  if (found == trackers_.end()) return true;
+  const std::shared_ptr<CxTransferTracker> tracker = *found;
+  return tracker->handler->Progress(block, tracker->progress);
+}
+
+void CxDistributor::NotifyState(StreamState state, const ZNString* text) {
+  coordinator_.NotifyState(state, text);
+}
+
+}  // namespace lark
