@@ -13,13 +13,14 @@ bool FileBuffer::Open(std::string_view path, FileAccess access, FileCreate creat
                       bool isAppending) {
   isText_ = isText;
   isAppending_ = isAppending;
+  hasLostBytes_ = false;
   return file_.Open(path, access, FileShare::kReadWrite, create) == FileError::kNone;
 }
 
 bool FileBuffer::Close() {
-  const bool isWritten = WritePending();
+  WritePending();
   ForgetRead();
-  return file_.Close() == FileError::kNone && isWritten;
+  return file_.Close() == FileError::kNone && !hasLostBytes_;
 }
 
 FileBuffer::int_type FileBuffer::underflow() {
@@ -85,14 +86,19 @@ FileBuffer::pos_type FileBuffer::seekpos(pos_type position, std::ios_base::openm
 bool FileBuffer::WritePending() {
   const std::string_view pending(pbase(), static_cast<size_t>(pptr() - pbase()));
   setp(nullptr, nullptr);
-  if (pending.empty()) return true;
+  if (pending.empty() || WriteToDisk(pending)) return true;
+  hasLostBytes_ = true;
+  return false;
+}
+
+bool FileBuffer::WriteToDisk(std::string_view bytes) {
   if (isAppending_) {
     const std::optional<uint64_t> end = file_.Size();
     if (!end || file_.Seek(*end) != FileError::kNone) return false;
   }
-  if (!isText_) return file_.Write(pending.data(), pending.size()) == FileError::kNone;
+  if (!isText_) return file_.Write(bytes.data(), bytes.size()) == FileError::kNone;
   std::string lines;
-  for (char c : pending) {
+  for (char c : bytes) {
     if (c == '\n') lines += '\r';
     lines += c;
   }

@@ -2,6 +2,7 @@
 
 #include <streambuf>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/files.h"
@@ -17,7 +18,7 @@ class FileBuffer : public std::streambuf {
   // `isAppending` puts every write at the end, wherever it is by then.
   bool Open(std::string_view path, FileAccess access, FileCreate create, bool isText, bool isAppending);
   bool IsOpen() const { return file_.IsOpen(); }
-  // False when the last bytes could not be written.
+  // False when any bytes since the open could not be written.
   bool Close();
 
  protected:
@@ -29,12 +30,14 @@ class FileBuffer : public std::streambuf {
 
  private:
   bool WritePending();
+  bool WriteToDisk(std::string_view bytes);
   void ForgetRead();
   uint64_t ReadPosition() const;
 
   File file_;
   bool isText_ = false;
   bool isAppending_ = false;
+  bool hasLostBytes_ = false;
   std::string raw_;            // what was last read from the disk
   uint64_t rawStart_ = 0;      // and where
   std::string text_;           // the same as the stream sees it

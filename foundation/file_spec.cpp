@@ -15,11 +15,11 @@ std::string WithoutTrailingMark(std::string path) {
   return path;
 }
 
-// `directory` has no backslash at its end.
+// `directory` ends in a backslash, which doesn't count for its length.
 FileSpecError CheckDirectory(std::string_view directory) {
-  for (size_t i = 2; i < directory.size(); i++) {
-    if (directory[i] == kSlash && directory[i - 1] == kSlash) return FileSpecError::kEmptyFolderName;
-  }
+  // Two backslashes at the very start name a server.
+  if (directory.find("\\\\", 1) != directory.npos) return FileSpecError::kEmptyFolderName;
+  directory.remove_suffix(1);
   const size_t lastSlash = directory.rfind(kSlash);
   if (directory.size() - (lastSlash + 1) > FileSpec::kMaxLength) return FileSpecError::kFolderNameTooLong;
   return directory.size() > FileSpec::kMaxLength ? FileSpecError::kFolderTooLong : FileSpecError::kNone;
@@ -28,7 +28,8 @@ FileSpecError CheckDirectory(std::string_view directory) {
 }  // namespace
 
 FileSpec::FileSpec(std::string_view path, bool isDirectory) {
-  isDirectory ? SetDirectoryPath(path, true) : ParsePath(path, true);
+  const FileSpecError result = isDirectory ? SetDirectoryPath(path, true) : ParsePath(path, true);
+  if (result != FileSpecError::kNone) Clear();
 }
 
 FileSpecError FileSpec::SetPath(std::string_view path, bool isDirectory) {
@@ -88,11 +89,10 @@ FileSpecError FileSpec::SetParts(char driveLetter, std::string_view directory, s
   }
   std::string folder(directory);
   if (!folder.starts_with(kSlash)) folder.insert(0, 1, kSlash);
-  if (folder.size() > 1 && folder.ends_with(kSlash)) folder.pop_back();
+  if (!folder.ends_with(kSlash)) folder += kSlash;
   const FileSpecError result = CheckDirectory(folder);
-  if (result != FileSpecError::kNone) return result;
-  directory_ = folder.size() > 1 ? folder + kSlash : folder;
-  return FileSpecError::kNone;
+  if (result == FileSpecError::kNone) directory_ = folder;
+  return result;
 }
 
 FileSpecError FileSpec::AppendDirectory(std::string_view folder) {
@@ -101,7 +101,7 @@ FileSpecError FileSpec::AppendDirectory(std::string_view folder) {
   if (folder.empty()) return FileSpecError::kNone;
   std::string whole = directory_ + std::string(folder);
   if (!whole.ends_with(kSlash)) whole += kSlash;
-  const FileSpecError result = CheckDirectory(std::string_view(whole).substr(0, whole.size() - 1));
+  const FileSpecError result = CheckDirectory(whole);
   if (result == FileSpecError::kNone) directory_ = whole;
   return result;
 }

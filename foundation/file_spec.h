@@ -31,8 +31,7 @@ class FileSpec {
   FileSpec& operator=(const FileSpec&) = default;
   virtual ~FileSpec() = default;
 
-  // Replaces the parts that the text holds and keeps the others. With `isDirectory` the whole text is a
-  // folder.
+  // Replaces the parts that the text holds and keeps the others. With `isDirectory` all of it is a folder.
   FileSpecError SetPath(std::string_view path, bool isDirectory = false);
 
   // The same two ways; with `replaceAll`, parts that the text lacks become empty.

@@ -48,6 +48,7 @@ TEST(FileSpec, RefusesWhatNamesNoFile) {
       {"", FileSpecError::kEmptyPath},
       {"1:\\x", FileSpecError::kBadDrive},
       {"C:\\a\\\\b\\x", FileSpecError::kEmptyFolderName},
+      {"C:\\a\\\\x", FileSpecError::kEmptyFolderName},
       {longText, FileSpecError::kNameTooLong},
       {"C:\\a\\x." + longText, FileSpecError::kExtensionTooLong},
       {"C:\\" + std::string(150, 'a') + "\\" + std::string(150, 'b') + "\\x", FileSpecError::kFolderTooLong},
@@ -56,6 +57,7 @@ TEST(FileSpec, RefusesWhatNamesNoFile) {
     SCOPED_TRACE(c.path);
     FileSpec spec("C:\\Mail\\old.txt");
     EXPECT_EQ(spec.SetPath(c.path), c.error);
+    EXPECT_EQ(FileSpec(c.path).GetFullPath(), "") << "half a path would name another file";
   }
   EXPECT_EQ(FileSpec().SetPath("", true), FileSpecError::kEmptyPath) << "no folder is not the root";
   EXPECT_EQ(FileSpec().SetParts('C', longText, "", "", true), FileSpecError::kFolderNameTooLong);

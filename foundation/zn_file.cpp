@@ -48,8 +48,8 @@ bool ZnFile::OpenPath(std::string_view path, int mode) {
   const std::string wanted(path);  // the text may be part of this object's own name
   if (IsOpen() && !Close()) return false;
   clear();
-  const bool canBeNamed = wanted.size() <= kMaxPathLength && ParsePath(wanted, true) == FileSpecError::kNone;
-  if (!canBeNamed || !OpenBuffer(buffer_, wanted, mode)) setstate(failbit);
+  *this = wanted.size() <= kMaxPathLength ? FileSpec(wanted) : FileSpec();
+  if (GetFileName().empty() || !OpenBuffer(buffer_, wanted, mode)) setstate(failbit);
   return good();
 }
 

@@ -31,13 +31,14 @@ class ZnFile : public FileSpec, public std::iostream {
   ~ZnFile() override;
   using FileSpec::operator=;
 
-  // Names the object after the path and opens it, closing what was open. True when the stream is good.
+  // Names the object after the path and opens it, closing what was open. True when the stream is good. A path
+  // that can't be used leaves the object without a name.
   virtual bool OpenPath(std::string_view path, int mode);
   // Opens the object's own path, in one attempt whatever the class.
   bool Open(int mode) { return ZnFile::OpenPath(GetFullPath(), mode); }
   bool IsOpen() const { return buffer_.IsOpen(); }
 
-  // A failure, also of writing the last bytes, sets the fail state.
+  // False, and the fail state, when anything that was written is not in the file.
   bool Close();
 
   // Closes the file and deletes it.
@@ -63,8 +64,7 @@ void ZnFileSeek(ZnFile& file, int64_t offset, SeekFrom from = SeekFrom::kBeginni
 int64_t ZnFileTell(ZnFile& file);
 
 // Gives `out` a name in `folder` that no file has yet: up to 8 digits from the clock, then the suffix, such
-// as
-// ".EML". Both may be the same object. False when no free name was found.
+// as ".EML". Both may be the same object. False when no free name was found.
 bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix = {});
 
 }  // namespace lark

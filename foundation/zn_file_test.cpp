@@ -114,6 +114,16 @@ TEST(ZnFile, FailsWhileAnotherHoldsTheFileForItself) {
   EXPECT_TRUE(file.Open(kOpenRead));
 }
 
+TEST(ZnFile, TellsAtTheEndWhenTheDiskWasFull) {
+  for (size_t size : {10, 100'000}) {
+    SCOPED_TRACE(size);
+    ZnFile file("C:\\dev\\full");
+    ASSERT_TRUE(file.Open(kOpenRead | kOpenWrite | kOpenBinary));
+    file << std::string(size, 'x');
+    EXPECT_FALSE(file.Close());
+  }
+}
+
 TEST(ZnFile, DeletesTheFileThatItOpened) {
   TemporaryHome home;
   home.Write("DFile", "");
@@ -126,6 +136,11 @@ TEST(ZnFile, DeletesTheFileThatItOpened) {
   EXPECT_EQ(file.Delete(), RemoveResult::kNotFound);
   file = FileSpec(home.MakeFolder("Mail"), true);
   EXPECT_EQ(file.Delete(), RemoveResult::kFailed);
+
+  file = FileSpec(home.Write("Y.DAT", ""));
+  EXPECT_FALSE(file.OpenPath(home.Path(std::string(260, 'x')), kOpenWrite));
+  EXPECT_EQ(file.Delete(), RemoveResult::kNotFound);
+  EXPECT_EQ(home.Read("Y.DAT"), "") << "it has another name since";
 }
 
 TEST(ZnFile, PutsABackupInThePlaceOfTheOldOne) {

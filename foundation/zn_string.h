@@ -35,8 +35,7 @@ class ZNString : public std::string {
 
   bool IsEmpty() const { return empty(); }
   size_t Length() const { return size(); }
-  // Length byte and characters. The byte is 253 for every text above 252 characters, and no more than 253
-  // follow.
+  // Length byte and characters; of a text above 252 characters the first 253.
   std::string PascalText() const;
 
   // Outside the text it shows the string error and answers 0.
@@ -52,8 +51,8 @@ class ZNString : public std::string {
   void AppendText(std::string_view text);
   void AppendChar(char c) { AppendText({&c, 1}); }
 
-  // Puts `text` in the place of the characters `start` to `end`, both included. Answers the position behind
-  // it.
+  // Puts `text` in the place of the characters `start` to `end`, both included, and answers the position
+  // behind it.
   size_t Replace(size_t start, size_t end, std::string_view text);
 
   // The first match at or behind `from`; `start` and `end` get the positions of its first and last character.

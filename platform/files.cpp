@@ -112,11 +112,13 @@ std::string NameBeside(const std::string& hostPath) {
   return hostPath + ".~" + std::to_string(getpid()) + "-" + std::to_string(count++);
 }
 
-// A rename is on the disk only when its folder is.
-void FlushFolderOf(const std::string& hostPath) {
-  DescriptorCloser folder{open(FolderOf(hostPath).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
-  if (folder.descriptor >= 0) fsync(folder.descriptor);
+bool FlushToDisk(const std::string& hostPath) {
+  DescriptorCloser file{open(hostPath.c_str(), O_RDONLY | O_CLOEXEC)};
+  return file.descriptor >= 0 && fsync(file.descriptor) == 0;
 }
+
+// A rename is on the disk only when its folder is.
+void FlushFolderOf(const std::string& hostPath) { FlushToDisk(FolderOf(hostPath)); }
 
 FileError RenameToFreeName(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
@@ -131,12 +133,14 @@ FileError RenameToFreeName(const std::string& from, const std::string& to) {
 FileError MoveToOtherDisk(const std::string& from, const std::string& to) {
   const std::string copy = NameBeside(to);
   std::error_code failure;
-  if (!std::filesystem::copy_file(from, copy, failure)) {
+  const bool isCopied = std::filesystem::copy_file(from, copy, failure);
+  if (!isCopied) errno = failure.value();
+  if (!isCopied || !FlushToDisk(copy)) {
+    const FileError result = ErrorOf(to);
     unlink(copy.c_str());
-    errno = failure.value();
-    return ErrorOf(to);
+    return result;
   }
-  FileError result = RenameToFreeName(copy, to);
+  const FileError result = RenameToFreeName(copy, to);
   if (result != FileError::kNone) {
     unlink(copy.c_str());
     return result;

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <poll.h>
-#include <sys/resource.h>
 
+#include <ctime>
 #include <thread>
 
 #include "platform/clock.h"
@@ -103,19 +103,13 @@ TEST_F(MessageQueue, ADestroyedWindowTakesItsMessagesAndTimersWithIt) {
 TEST_F(MessageQueue, AWaitWithNothingToDoUsesNoProcessorTime) {
   const WindowHandle window = MakeWindow();
   PostQuitMessage(0);
-  auto processorTime = [] {
-    rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_utime.tv_sec * 1000 + usage.ru_utime.tv_usec / 1000 + usage.ru_stime.tv_sec * 1000 +
-           usage.ru_stime.tv_usec / 1000;
-  };
-  const auto before = processorTime();
+  const std::clock_t before = std::clock();
   const auto start = std::chrono::steady_clock::now();
   while (std::chrono::steady_clock::now() - start < milliseconds(1000)) {
     ASSERT_EQ(PeekMessage(Peek::kKeep)->message, kWmQuit);
     WaitMessage(milliseconds(50));
   }
-  EXPECT_LT(processorTime() - before, 200);
+  EXPECT_LT(std::clock() - before, CLOCKS_PER_SEC / 5);
   Message message;
   EXPECT_FALSE(GetMessage(message));
   DestroyWindow(window);

@@ -191,7 +191,9 @@ bool SetCurrentDirectory(std::string_view path) { return chdir(HostPath(path).c_
 
 std::string GetUserName() {
   const passwd* user = CurrentUser();
-  return Utf8ToWindows(user ? user->pw_name : Variable("USER"));
+  if (user) return Utf8ToWindows(user->pw_name);
+  const std::string name = Variable("USER");
+  return name.empty() ? std::to_string(geteuid()) : Utf8ToWindows(name);
 }
 
 }  // namespace lark

@@ -34,7 +34,7 @@ std::string GetProgramFolder();
 std::string GetCurrentDirectory();
 bool SetCurrentDirectory(std::string_view path);
 
-// Logon name of the user who runs the program.
+// Logon name of the user who runs the program; his number when the system knows no name.
 std::string GetUserName();
 
 }  // namespace lark

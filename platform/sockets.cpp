@@ -362,6 +362,8 @@ bool CloseSocket(SocketHandle handle) {
   const std::shared_ptr<AsyncSocket> socket = SocketTable::Get().Take(handle);
   if (!socket) return false;
   socket->Forget();
+  // Another thread is in a call on it: that call ends now, and the socket with it.
+  if (socket.use_count() > 1) shutdown(socket->Descriptor(), SHUT_RDWR);
   return true;
 }
 

@@ -22,6 +22,9 @@ namespace {
 constexpr uint64_t kWakeUp = 0;
 constexpr uint64_t kTimers = 1;
 
+// However many messages wait, the outer event loop gets its turn this often.
+constexpr std::chrono::milliseconds kLongestWithoutIdle{50};
+
 int Checked(int descriptor, const char* what) {
   if (descriptor < 0) throw std::system_error(errno, std::generic_category(), what);
   return descriptor;
@@ -128,10 +131,18 @@ void ThreadQueue::WatchSocket(int descriptor, uint32_t socket, uint32_t epollEve
 }
 
 std::optional<Message> ThreadQueue::Next(Peek peek) {
+  if (!idleWaiter_) return NextWaiting(peek);
+  const bool isOverdue = Clock::now() - lastIdle_ > kLongestWithoutIdle;
+  if (isOverdue) Idle(std::chrono::milliseconds(0));
   std::optional<Message> message = NextWaiting(peek);
-  if (message || !idleWaiter_) return message;
-  idleWaiter_(std::chrono::milliseconds(0));
+  if (message || isOverdue) return message;
+  Idle(std::chrono::milliseconds(0));
   return NextWaiting(peek);
+}
+
+void ThreadQueue::Idle(std::optional<std::chrono::milliseconds> limit) {
+  idleWaiter_(limit);
+  lastIdle_ = Clock::now();
 }
 
 std::optional<Message> ThreadQueue::NextWaiting(Peek peek) {
@@ -204,7 +215,7 @@ void ThreadQueue::CollectSocketEvents() {
 bool ThreadQueue::Wait(std::optional<std::chrono::milliseconds> limit) {
   const Clock::time_point start = Clock::now();
   if (idleWaiter_) {
-    idleWaiter_(limit);
+    Idle(limit);
     return !limit || Clock::now() - start < *limit;
   }
   while (true) {

@@ -69,6 +69,7 @@ class ThreadQueue {
     Clock::time_point due;
   };
 
+  void Idle(std::optional<std::chrono::milliseconds> limit);
   std::optional<SentMessage> TakeSent();
   void ServeSentMessages();
   void CollectSocketEvents();
@@ -82,6 +83,7 @@ class ThreadQueue {
   int wakeUp_;
   int timerDescriptor_;
   IdleWaiter idleWaiter_;
+  Clock::time_point lastIdle_;
 
   std::mutex mutex_;
   std::condition_variable sentOrAnswered_;

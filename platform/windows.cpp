@@ -151,9 +151,11 @@ bool KillTimer(WindowHandle handle, uint32_t id) {
 }
 
 bool ShowWindow(WindowHandle window, Show show) {
-  const Show lasting = show == Show::kRestore ? Show::kNormal : show;
-  return WindowDirectory::Get().SetShow(window, lasting) &&
-         PostMessage(window, kWmShowWindow, static_cast<uint32_t>(show), 0);
+  return PublishShow(window, show) && PostMessage(window, kWmShowWindow, static_cast<uint32_t>(show), 0);
+}
+
+bool PublishShow(WindowHandle window, Show show) {
+  return WindowDirectory::Get().SetShow(window, show == Show::kRestore ? Show::kNormal : show);
 }
 
 bool IsWindowVisible(WindowHandle window) { return ShowOf(window) != Show::kHide; }

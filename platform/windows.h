@@ -58,11 +58,12 @@ uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uin
 uint32_t SetTimer(WindowHandle window, uint32_t id, uint32_t milliseconds);
 bool KillTimer(WindowHandle window, uint32_t id);
 
-// How a window stands on the screen, as every process sees it. A new window is hidden. A change, whoever asks
-// for it, also comes to the window as WM_SHOWWINDOW with the value as wParam, so that a program with
-// something to show follows.
+// How a window stands on the screen, as every process sees it. A new window is hidden. ShowWindow may change
+// any window: it also gets WM_SHOWWINDOW with the value as wParam, so that a program with something to show
+// follows. PublishShow is for that program, when the user changed it: no message comes back.
 enum class Show : uint32_t { kHide = 0, kNormal = 1, kMinimize = 6, kRestore = 9 };
 bool ShowWindow(WindowHandle window, Show show);
+bool PublishShow(WindowHandle window, Show show);
 bool IsWindowVisible(WindowHandle window);
 bool IsIconic(WindowHandle window);
 // The window gets WM_ACTIVATE with wParam 1.

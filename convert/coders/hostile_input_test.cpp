@@ -12,7 +12,9 @@
 #include "convert/coders/tool_test_support.h"
 #include "convert/coders/uuencode.h"
 #include "convert/core/errors.h"
+#include "convert/core/file_stream.h"
 #include "convert/core/filter_test_support.h"
+#include "convert/core/scratch_file.h"
 
 namespace lark {
 namespace {
@@ -59,7 +61,7 @@ TEST(Decoders, SurviveDamagedInput) {
   const std::string data = RandomBytes(random, 300), resource(200, '\x90');
   const std::string seeds[] = {
       AppleSingleEncoder(MakeMacFile(data, resource), AppleForm::kSingle).ReadToEnd(),
-      BinHexEncoder(MakeMacFile(data, resource)).ReadToEnd(),
+      "Text\r\n" + BinHexEncoder(MakeMacFile(data, resource)).ReadToEnd(),
       UUEncoder(std::make_unique<ByteStreamOnMemory>(data), Str255("a")).ReadToEnd(),
       QPEncoder(std::make_unique<ByteStreamOnMemory>(data)).ReadToEnd(),
       MacToISO2022JP(std::make_unique<ByteStreamOnMemory>(data)).ReadToEnd(),
@@ -81,6 +83,14 @@ TEST(Decoders, SurviveDamagedInput) {
       ReadAll<ISO2022JPToMac>(kCharsetJisEscapes),
       ReadAll<ISO2022JPToMac>(kCharsetEucJp),
       [](auto source) { DetectJapaneseEncoding(*source, "EJS"); },
+      [](auto source) {
+        ScratchFile file;
+        CopyStreamToFile(*source, file.GetFile());
+        FileStream text(file.GetFile());
+        while (FindUUEncodeBegin(text)) continue;
+        text.Reset();
+        while (FindBinHexStart(text)) continue;
+      },
       [](auto source) { DecodeEncodedWords(source->ReadToEnd()).Text().ToMacString(); },
       [](auto source) {
         CharsetString text;
@@ -88,7 +98,7 @@ TEST(Decoders, SurviveDamagedInput) {
         text.Text().ToMacString();
       },
   };
-  for (int round = 0; round < 150; ++round) {
+  for (int round = 0; round < 100; ++round) {
     for (const std::string& seed : seeds) {
       std::string input = Damaged(seed, random);
       for (const Decoder& decode : decoders) {

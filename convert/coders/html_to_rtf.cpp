@@ -68,6 +68,7 @@ class HtmlReader {
 
   void HandleLineEnd();
   void HandleText(uint8_t character);
+  void AddBlank();
   void HandleReference();
 
   void WriteParaSpec();
@@ -82,7 +83,7 @@ class HtmlReader {
   void BeginLink(std::string_view attributes) { linkTarget_ = ReadHref(attributes); }
   void EndLink(std::string_view);
   void WriteImageSource(std::string_view attributes);
-  void WriteAddress(std::string_view address);
+  std::string FullAddress(std::string_view address) const;
   void BeginFont(std::string_view attributes);
   void EndFont(std::string_view) { savedFonts_.Pop(font_); }
   void BeginQuote(std::string_view);
@@ -115,7 +116,7 @@ class HtmlReader {
   bool atLineStart_ = true;
   bool firstCharacter_ = true;  // none was written yet
   bool preformatted_ = false;
-  bool pendingBlank_ = false, pendingLineEnd_ = false;
+  bool pendingBlank_ = false;  // waits for the next character; a break swallows it
 
   std::string linkTarget_;
   std::string base_;  // the folder of the page's address
@@ -130,7 +131,6 @@ bool HtmlReader::Convert() {
         break;
       case '<':
         HandleTag(ReadTag());
-        pendingLineEnd_ = false;
         break;
       case '&':
         HandleReference();
@@ -152,38 +152,40 @@ bool HtmlReader::NextChar(bool preformatted) {
 void HtmlReader::HandleLineEnd() {
   if (preformatted_) {
     body_.PutControl("\\line \r\n");
-  } else if (!atParagraphStart_ && !atLineStart_) {
-    pendingLineEnd_ = true;
+  } else {
+    AddBlank();
   }
 }
+
+// White space between two words reads as one blank. At the start of a line it is only the layout of the page.
+void HtmlReader::AddBlank() { pendingBlank_ = !atParagraphStart_ && !atLineStart_; }
 
 void HtmlReader::HandleText(uint8_t character) {
   if (character == ' ') {
     if (preformatted_) {
       body_.PutChar(' ');
     } else {
-      pendingBlank_ = true;
+      AddBlank();
     }
-    pendingLineEnd_ = false;
     return;
   }
   if (!atParagraphStart_ && firstCharacter_) {
     body_.PutControl("\r\n\\par \\pard");
-    pendingBlank_ = pendingLineEnd_ = false;
+    pendingBlank_ = false;
     atParagraphStart_ = true;
   }
   if (para_ != writtenPara_) WriteParaSpec();
   if (formatUnwritten_ || font_ != writtenFont_) WriteFontSpec();
-  if (pendingBlank_ || pendingLineEnd_) body_.PutChar(' ');
+  if (pendingBlank_) body_.PutChar(' ');
   body_.PutChar(character);
-  pendingBlank_ = pendingLineEnd_ = false;
+  pendingBlank_ = false;
   atParagraphStart_ = atLineStart_ = noBreakYet_ = firstCharacter_ = false;
 }
 
 void HtmlReader::WriteParaSpec() {
   if (!atParagraphStart_) {
     body_.PutControl("\r\n\\par ");
-    pendingBlank_ = pendingLineEnd_ = false;
+    pendingBlank_ = false;
   }
   if (para_.leftIndent != writtenPara_.leftIndent) body_.PutControl("\\li", para_.leftIndent);
   if (para_.rightIndent != writtenPara_.rightIndent) body_.PutControl("\\ri", para_.rightIndent);
@@ -317,9 +319,7 @@ void HtmlReader::SetBase(std::string_view attributes) {
 
 void HtmlReader::EndLink(std::string_view) {
   if (linkTarget_.empty()) return;
-  body_.PutString(" <");
-  WriteAddress(linkTarget_);
-  body_.PutChar('>');
+  body_.PutString(" <" + FullAddress(linkTarget_) + ">");
   linkTarget_.clear();
 }
 
@@ -329,17 +329,15 @@ void HtmlReader::WriteImageSource(std::string_view attributes) {
     const std::string name = ReadAttributeName(attributes);
     const std::string value = ReadAttributeValue(attributes);
     if (!EqualNoCase(name, "SRC")) continue;
-    body_.PutChar('(');
-    WriteAddress(value);
-    body_.PutChar(')');
+    for (uint8_t byte : "(" + FullAddress(value) + ")") HandleText(byte);
   }
 }
 
 // A relative address follows the page's base.
-void HtmlReader::WriteAddress(std::string_view address) {
-  if (address.find(':') == std::string_view::npos) body_.PutString(base_);
+std::string HtmlReader::FullAddress(std::string_view address) const {
+  std::string full = address.find(':') == std::string_view::npos ? base_ : "";
   if (address.starts_with('/')) address.remove_prefix(1);
-  body_.PutString(address);
+  return full.append(address);
 }
 
 void HtmlReader::BeginFont(std::string_view attributes) {
@@ -383,7 +381,7 @@ void HtmlReader::BeginRow(std::string_view) {
 
 void HtmlReader::BeginCell(std::string_view) {
   understood_ = false;
-  pendingBlank_ = !atParagraphStart_ && !atLineStart_;
+  AddBlank();
 }
 
 }  // namespace

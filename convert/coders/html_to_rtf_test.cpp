@@ -33,16 +33,31 @@ TEST_F(HtmlToRtfTest, ConvertsAPage) {
   ExpectText("a<TITLE>t</TITLE><EM>e</EM><U>u</U><blink>x", "at\\i e\\i0 \\ul u\\ulnone x", false);
 }
 
+TEST_F(HtmlToRtfTest, LeavesOutWhatIsNoText) {
+  ExpectText("a<!-- <B>x</B> > -->b<!---->c", "abc");
+  ExpectText("a<STYLE TYPE=css>p > q {}</STYLE >b<script>if (a<b) x();</script>c", "abc", false);
+  ExpectText("a<!-- b", "a", false);
+}
+
+TEST_F(HtmlToRtfTest, KeepsTheWordsOfTablesApart) {
+  ExpectText("a<BR/>b", "a\\line \r\nb");
+  ExpectText("a<TABLE><TR><TD>b</TD><TD>c</TD></TR><TR><TH>d</TH></TR></TABLE>",
+             "a\\line \r\nb c\\line \r\nd", false);
+}
+
 TEST_F(HtmlToRtfTest, KeepsOneBlankOfAllWhiteSpace) {
   ExpectText("a \t\r\n  b", "a b");
   ExpectText("a\r\nb", "a b");
   ExpectText("a\r\n&eacute;b", "a \\'e9b");
   ExpectText("a\r\n<P>b", "a\r\n\\par b");
+  ExpectText("this is\r\n<B>important</B>\r\n", "this is\\b  important\\b0 ");
+  ExpectText("a<P>\r\n  b <BR> \r\n c", "a\r\n\\par b\\line \r\nc");
 }
 
 TEST_F(HtmlToRtfTest, DecodesCharacterReferences) {
   ExpectText("&amp;&lt;&#233;&#65;&#39;&#233 x", "&<\\'e9A'\\'e9 x");
   ExpectText("&#8217;&#8364;&#338;", "\\'92\\'80\\'8c");
+  ExpectText("a&mdash;b&zwnj;c&#8204;&#322;&apos;", "a\\'97bcl'");
 }
 
 TEST_F(HtmlToRtfTest, TakesOtherAmpersandsForText) {
@@ -78,8 +93,8 @@ TEST_F(HtmlToRtfTest, IndentsQuotes) {
 TEST_F(HtmlToRtfTest, WritesAddressesOfLinksAndImages) {
   ExpectText("<BASE HREF=\"dir/page.html\">a<A HREF=/x.html>b</A>", "ab <dir/x.html>");
   ExpectText("a<A HREF=\"http://x.org/\">b</A><A HREF=\"#top\">c</A>", "ab <http://x.org/>c");
-  ExpectBody("<IMG SRC=p.gif>", "(p.gif)", false);
-  ExpectBody("<IMG ISMAP ALT=\"a b\" SRC=\"p{.gif\">", "(p\\{.gif)", false);
+  ExpectText("<P><IMG SRC=p.gif> b", "(p.gif) b", false);
+  ExpectText("a <IMG ISMAP ALT=\"a b\" SRC=\"p{.gif\">", "a (p\\{.gif)", false);
 }
 
 TEST_F(HtmlToRtfTest, BeginsALaterPartOnANewLine) {

@@ -119,6 +119,8 @@ std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8
   switch (charsetCode) {
     case kCharsetUtf8:
       charsetCode = kCharsetLatin1;
+      [[fallthrough]];
+    case kCharsetUsAscii:
       return std::make_unique<Utf8ToLatin1>(std::move(text));
     case kCharsetLatin9:
       charsetCode = kCharsetLatin1;
@@ -160,7 +162,7 @@ bool IsUtf8(std::string_view text) {
     const size_t wanted = CharacterSize(static_cast<uint8_t>(text[0]));
     const std::string_view character = text.substr(0, wanted);
     if (wanted == 0 || !std::all_of(character.begin() + 1, character.end(), IsTrail)) return false;
-    isBeyondAscii |= wanted > 1;
+    isBeyondAscii |= wanted > 1 && character.size() == wanted;
     text.remove_prefix(character.size());
   }
   return isBeyondAscii;

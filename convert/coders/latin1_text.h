@@ -12,7 +12,8 @@ namespace lark {
 // characters that Windows puts between 0x80 and 0x9F, which goes together with all other text.
 
 // Turns text in one of these charsets, UTF-8 and iso-8859-15, into Latin-1 and changes the code accordingly.
-// Every other text comes back as it is.
+// So does text that claims to be us-ascii, which programs say of whatever they write. Every other text comes
+// back as it is.
 std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8_t& charsetCode);
 
 // Characters that Latin-1 lacks give way to similar ones: letters lose their accents, odd blanks and dashes

@@ -138,15 +138,18 @@ void QPEncoder::EncodeStretch(OutputBlock& out) {
 
     // The last byte goes to the next line when its code is too long for this one.
     const bool fits = column_ == kLongestLine || columnBefore == 0;
-    char* const at = breakAt ? breakAt : fits ? to : before;
-    std::memmove(at + lineBreak_.size(), at, static_cast<size_t>(to - at));
-    std::memcpy(at, lineBreak_.data(), lineBreak_.size());
-    column_ = static_cast<int>(to - at);
-    to += lineBreak_.size();
+    to = BreakLine(breakAt ? breakAt : fits ? to : before, to);
     breakAt = nullptr;
   }
   next_ = static_cast<size_t>(from - input_.data());
   out.Advance(to);
+}
+
+char* QPEncoder::BreakLine(char* at, char* to) {
+  std::memmove(at + lineBreak_.size(), at, static_cast<size_t>(to - at));
+  std::memcpy(at, lineBreak_.data(), lineBreak_.size());
+  column_ = static_cast<int>(to - at);
+  return to + lineBreak_.size();
 }
 
 // A line end, or a blank at the end of a line: that is escaped, because transports strip it.

@@ -33,6 +33,7 @@ class QPEncoder : public ByteFilter {
 
   bool ReadAhead();
   void EncodeStretch(OutputBlock& out);
+  char* BreakLine(char* at, char* to);
   char* EncodeLineEnd(const char*& from, char* to);
 
   const QuotedPrintable form_;

@@ -36,17 +36,19 @@ void RtfBody::PutControl(std::string_view word, int number) {
 }
 
 void RtfBody::CopyTo(ByteOStream& output) {
-  file_.GetFile().Write(buffer_);
-  buffer_.clear();
-  FileStream written(file_.GetFile());
-  for (std::string_view block = written.TakeBlock(); !block.empty(); block = written.TakeBlock()) {
-    for (uint8_t byte : block) output.PutChar(byte);
+  if (file_) {
+    FileStream written(file_->GetFile());
+    for (std::string_view block = written.TakeBlock(); !block.empty(); block = written.TakeBlock()) {
+      for (uint8_t byte : block) output.PutChar(byte);
+    }
   }
+  for (uint8_t byte : buffer_) output.PutChar(byte);
 }
 
 void RtfBody::WriteIfFull() {
   if (buffer_.size() < kBufferSize) return;
-  file_.GetFile().Write(buffer_);
+  if (!file_) file_.emplace();
+  file_->GetFile().Write(buffer_);
   buffer_.clear();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,8 +13,8 @@ namespace lark {
 // "\'e9"
 std::string RtfHexEscape(uint8_t byte);
 
-// The text of an RTF document while it grows. It lies in a work file, because the tables that come before it
-// are complete only when it ends.
+// The text of an RTF document while it grows. It has to wait, because the tables that come before it are
+// complete only when it ends. A long text waits in a work file.
 class RtfBody {
  public:
   // Text, with the escapes that it needs.
@@ -30,7 +31,7 @@ class RtfBody {
  private:
   void WriteIfFull();
 
-  ScratchFile file_;
+  std::optional<ScratchFile> file_;
   std::string buffer_;
 };
 

@@ -46,13 +46,14 @@ TEST_F(TextToRtfTest, WritesNothingWithoutText) {
 
 TEST_F(TextToRtfTest, LeavesNoWorkFileBehind) {
   const std::string workFile = home.Path("Work\\Vello000.tmp");
-  Convert(TextFormat::kPlain, "text");
+  const std::string text(40'000, 'x');
+  Convert(TextFormat::kPlain, text);
   EXPECT_TRUE(FileExists(workFile));
   converter.reset();
   EXPECT_FALSE(FileExists(workFile));
 
   converter = std::make_unique<TextToRtf>(output);
-  Convert(TextFormat::kPlain, "text");
+  Convert(TextFormat::kPlain, text);
   converter->WriteDocument();
   EXPECT_FALSE(FileExists(workFile));
 }

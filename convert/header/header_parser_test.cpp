@@ -108,7 +108,9 @@ TEST(HeaderParser, ReadsTextAsItWasMeant) {
       {"one\r\ttwo  three", "1:one\ttwo  three"},
       {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:a|1: |2:b"},
-      {"=?utf-8?Q?=C3=A9?=\r =?utf-8?Q?b?=", "2:\xE9" "b"},
+      {"=?utf-8?Q?=C3=A9?=\r =?utf-8?Q?b?=",
+       "2:\xE9"
+       "b"},
       {"=?koi8-r?Q?a?=\r =?koi8-r?Q?b?=", "1:=?koi8-r?Q?a?= =?koi8-r?Q?b?="},
       {"Re (=?iso-8859-1?Q?=E9?=) x", "1:Re (|2:\xE9|1:) x"},
       {"a \"b\" [c] (d \\) e)", "1:a b [c] (d ) e)"},

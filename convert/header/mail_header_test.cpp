@@ -87,6 +87,28 @@ TEST(MailHeader, GathersTheAddressesOfAllFieldsOfAKind) {
   EXPECT_EQ(many[150].localPart, "b0");
 }
 
+TEST(MailHeader, ReadsFileNamesAsMailersWriteThem) {
+  struct Case {
+    std::string_view fields, name;
+  };
+  const Case cases[] = {
+      {"Content-Type: a/b; name=\"A b\"\rContent-Disposition: x; filename=C.txt", "A b"},
+      {"Content-Disposition: x; filename=C.txt", "C.txt"},
+      {"Content-Type: a/b; name=\"r\x8Esum\x8E\"", "r\x8Esum\x8E"},
+      {"Content-Type: a/b; name=\"=?utf-8?Q?=C3=A9t=C3=A9?=\r =?utf-8?B?w6k=?= 1.txt\"",
+       "\x8Et\x8E\x8E 1.txt"},
+      {"Content-Disposition: x; filename=a.txt; filename*=UTF-8''%c3%a9%20%zz.txt", "\x8E %zz.txt"},
+      {"Content-Disposition: x; filename*0=\"it's \"; filename*1=\"bob's\"; filename*3=no", "it's bob's"},
+      {"Content-Disposition: x; filename*0*=iso-8859-1'fr'%E9; filename*1=t; filename*2*=%E9", "\x8Et\x8E"},
+      {"Content-Disposition: x; filename*=koi8-r''%C1", "\xC1"},
+      {"Content-Disposition: x; filename*=''", ""},
+      {"Subject: x", ""},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(Parse(std::string(c.fields) + "\r\r")->GetFileName(), c.name) << c.fields;
+  }
+}
+
 TEST(MailHeader, FindsParametersWithoutRegardToCase) {
   auto header = Parse(
       "Content-Type: Multipart/X/Y; NAME=\"A b\"\r"

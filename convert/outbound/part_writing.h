@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "convert/core/byte_stream.h"
+#include "convert/core/crlf_converter.h"
+#include "convert/core/engine_file.h"
+#include "convert/header/mail_header.h"
+
+namespace lark {
+
+// What every part of an outgoing message consists of, written to the present position of the file.
+
+void SetMultipart(MailHeader& header, std::string_view subtype, const std::string& boundary);
+
+// The header with its empty line.
+void WritePartHeader(VELLO_File& file, MailHeader& header, LineEnd lineEnd = LineEnd::kCrLf);
+
+// Everything that the chain of coders gives. Dots are doubled exactly once on their way to the server, and
+// that is here: the file is sent as it stands. Only text that can't have a dot in front goes without.
+void WritePartBody(VELLO_File& file, std::unique_ptr<ByteStream> body, DotHandling dots,
+                   LineEnd lineEnd = LineEnd::kCrLf);
+
+}  // namespace lark

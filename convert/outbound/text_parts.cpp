@@ -1,0 +1,140 @@
+#include "convert/outbound/text_parts.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "convert/coders/base64.h"
+#include "convert/coders/byte_converter.h"
+#include "convert/coders/charset_registry.h"
+#include "convert/coders/html_text.h"
+#include "convert/coders/japanese_text.h"
+#include "convert/coders/line_break_stream.h"
+#include "convert/coders/quoted_printable.h"
+#include "convert/coders/styled_to_html.h"
+#include "convert/core/char_ports.h"
+#include "convert/core/concat_stream.h"
+#include "convert/core/scratch_file.h"
+#include "convert/desktopmsg/form_fields_stream.h"
+#include "convert/outbound/part_writing.h"
+
+namespace lark {
+namespace {
+
+// Servers may refuse longer lines. Quoted-printable and Base64 keep within it by themselves.
+constexpr int kLongestMailLine = 998;
+constexpr int kUnbroken = 32767;
+
+void WriteTextHeader(VELLO_File& file, MailHeader& header, std::string_view subtype, uint8_t charset,
+                     TransferEncoding encoding) {
+  header.SetContentType("text", subtype);
+  header.SetContentTypeParam("charset", CharsetNameFromCode(charset), kCharsetUsAscii);
+  header.SetTransferEncoding(encoding);
+  WritePartHeader(file, header);
+}
+
+void WriteTextBody(VELLO_File& file, std::unique_ptr<ByteStream> text, TransferEncoding encoding) {
+  if (encoding == TransferEncoding::kBase64) {
+    // The receiver gets what was encoded, so the line ends must be those of mail before that.
+    auto lines = std::make_unique<CRLFConverter>(std::move(text), LineEnd::kCrLf);
+    return WritePartBody(file, std::make_unique<Base64Encoder>(std::move(lines)), DotHandling::kNone);
+  }
+  if (encoding == TransferEncoding::kQuotedPrintable) text = std::make_unique<QPEncoder>(std::move(text));
+  WritePartBody(file, std::move(text), DotHandling::kAdd);
+}
+
+std::unique_ptr<ByteStream> BreakLines(std::unique_ptr<ByteStream> text, const OutboundOptions& options) {
+  int limit = options.wrapColumn > 0 && options.wrapColumn < kUnbroken ? options.wrapColumn : kUnbroken;
+  if (TransferEncoding{options.textEncoding} == TransferEncoding::k8Bit) {
+    limit = std::min(limit, kLongestMailLine);
+  }
+  if (limit == kUnbroken) return text;
+  return std::make_unique<LineBreakStream>(std::move(text), static_cast<int16_t>(limit));
+}
+
+std::unique_ptr<ByteStream> FromMac(std::unique_ptr<ByteStream> text, uint8_t charset) {
+  if (charset == kCharsetIso2022Jp) return std::make_unique<MacToISO2022JP>(std::move(text));
+  return std::make_unique<ByteConverter>(std::move(text), ConversionTableFromMac(charset), Unmapped::kDrop);
+}
+
+void WritePlainTextAsHtml(std::unique_ptr<ByteStream> text, ByteOStream& output, uint8_t charset) {
+  // Entities name characters of Windows-1252; Japanese text stays as it is until the document is complete.
+  if (charset != kCharsetIso2022Jp) text = FromMac(std::move(text), kCharsetLatin1);
+  HtmlWriter html(output);
+  html.WriteHtmlString("<HTML><HEAD></HEAD><BODY>");
+  while (!text->AtEnd()) {
+    const uint8_t byte = text->GetByte();
+    if (byte != '\r') {
+      html.WriteHtmlChar(byte, charset);
+      continue;
+    }
+    html.WriteUncounted("\r\n");
+    html.WriteHtmlString("<BR>");
+    html.ResetColumn();
+  }
+  html.WriteHtmlString("</BODY></HTML>");
+}
+
+// Beyond ASCII a document has nothing but the no-break space of the iso-8859 sets, or Japanese text.
+uint8_t HtmlCharset(uint8_t textCharset) {
+  return textCharset == kCharsetIso2022Jp ? kCharsetIso2022Jp : kCharsetLatin1;
+}
+
+}  // namespace
+
+std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields) {
+  const int itemCount = reader.FormItemCount();
+  std::unique_ptr<ByteStream> body =
+      itemCount > 0 ? reader.OpenNthItem(itemCount) : std::make_unique<ByteStream>();
+  FormFieldCursor* fields = formFields ? reader.GetFormFields() : nullptr;
+  if (!fields) return body;
+  fields->Rewind();
+  return std::make_unique<ConcatStream>(std::make_unique<FormFieldsStream>(*fields), std::move(body));
+}
+
+bool IsSevenBitText(ByteStream& text) {
+  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
+    if (std::any_of(block.begin(), block.end(), [](uint8_t byte) { return byte >= 0x80; })) return false;
+  }
+  return true;
+}
+
+void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
+                        MailHeader& header) {
+  const TransferEncoding encoding{options.textEncoding};
+  WriteTextHeader(file, header, "plain", options.textCharset, encoding);
+  WriteTextBody(file, FromMac(BreakLines(std::move(body), options), options.textCharset), encoding);
+}
+
+void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+                       const OutboundOptions& options) {
+  const TransferEncoding encoding{options.textEncoding};
+  const uint8_t charset = HtmlCharset(options.textCharset);
+  ScratchFile document;
+  VelloConvertorStream ports(styledText, document.GetFile());
+  const bool isRtf = WriteStyledTextAsHtml(ports, ports, charset);
+  ports.Flush();
+  if (!isRtf) {
+    document.GetFile().SetSize(0);
+    document.GetFile().Seek(SeekFrom::kStart, 0);
+    WritePlainTextAsHtml(std::move(body), ports, charset);
+    ports.Flush();
+  }
+
+  MailHeader header;
+  WriteTextHeader(file, header, "html", charset, encoding);
+  std::unique_ptr<ByteStream> html =
+      std::make_unique<CRLFConverter>(std::make_unique<FileStream>(document.GetFile()), LineEnd::kCr);
+  if (charset == kCharsetIso2022Jp) html = std::make_unique<MacToISO2022JP>(std::move(html));
+  WriteTextBody(file, std::move(html), encoding);
+}
+
+void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage) {
+  MailHeader header;
+  header.SetContentType("application", "larkspire");
+  header.SetTransferEncoding(TransferEncoding::kBase64);
+  WritePartHeader(file, header);
+  WritePartBody(file, std::make_unique<Base64Encoder>(std::move(storedMessage)), DotHandling::kNone);
+}
+
+}  // namespace lark

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+#include "convert/core/byte_stream.h"
+#include "convert/core/engine_file.h"
+#include "convert/core/outbound_options.h"
+#include "convert/desktopmsg/read_lk_remote.h"
+#include "convert/header/mail_header.h"
+
+namespace lark {
+
+// The text of a stored message, in the Macintosh set. With `formFields`, what is filled in on its form stands
+// in front; such a stream must be gone before the next one is opened, and before the reader.
+std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields);
+
+// Reads on to the first byte beyond ASCII, or to the end.
+bool IsSevenBitText(ByteStream& text);
+
+// The forms in which the text of a message may go out, each a whole body part. The options have values that
+// can be sent.
+
+// Completes the header that it is given: the text may be all that a message has.
+void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
+                        MailHeader& header);
+// The body takes the place of a styled text that isn't RTF.
+void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+                       const OutboundOptions& options);
+// The stored message itself, for other users of the desktop client.
+void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage);
+
+}  // namespace lark

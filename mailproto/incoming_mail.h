@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "foundation/file_spec.h"
+#include "foundation/zn_string.h"
+#include "mailproto/pop3_message.h"
+
+namespace lark {
+
+// What became of a downloaded message. Only after kDelivered and kKeptAsText is it safe here, and may be
+// deleted on the server.
+enum class DeliveryResult : uint8_t {
+  kDelivered = 0,
+  kNotIndexed = 1,  // converted, but the inbox doesn't list it
+  kNotKept = 2,     // not converted; the raw text is still in the work file
+  kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
+  kNotStored = 4,
+};
+
+// What a POP3 session needs of the mail store, for the account that is being checked.
+class IncomingMail {
+ public:
+  virtual ~IncomingMail() = default;
+
+  // Gives `message.file` the name of a work file that doesn't exist yet. False when there is none.
+  virtual bool MakeUniqueQimName(Pop3Message& message) = 0;
+
+  // Takes the message from its work file into the inbox. May pump messages.
+  virtual DeliveryResult DeliverDownloadedMessage(Pop3Message& message) = 0;
+
+  // The server's identifiers of all messages that a mailbox index lists, in any order. None when the index
+  // can't be read to its end.
+  virtual std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) = 0;
+};
+
+}  // namespace lark

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/windows.h"
+
+namespace lark {
+
+// Talks to the window of a partner program. The derived class knows which window that is.
+class LkCommunicator {
+ public:
+  static constexpr uint32_t kInterfaceMessage = kWmUser + 50;
+
+  virtual ~LkCommunicator() = default;
+
+  // Whether the message is on its way.
+  virtual bool Post(uint32_t code, uint32_t value) {
+    return PostMessage(partner_, kInterfaceMessage, code, value);
+  }
+  // Waits for the partner's answer.
+  uint32_t Send(uint32_t code, uint32_t value) {
+    return SendMessage(partner_, kInterfaceMessage, code, value);
+  }
+
+ protected:
+  WindowHandle partner_ = kNoWindow;
+};
+
+}  // namespace lark

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/file_spec.h"
+#include "mailproto/smtp_message.h"
+
+namespace lark {
+
+enum class OutgoingResult : uint8_t {
+  kReady = 0,  // the message is filled
+  kNothingLeft = 1,
+  kFailed = 2,  // a message can't be converted
+};
+
+// What an SMTP session needs of the outbox of the account that is sending.
+class OutgoingMail {
+ public:
+  virtual ~OutgoingMail() = default;
+
+  // Whether anything waits at all; without that no session connects.
+  virtual bool MessageFileExists() = 0;
+
+  // The first message of a session. It stays locked for the session until the next call of this group.
+  virtual OutgoingResult BeginOutboxScan(SmtpMessage& message) = 0;
+  // Files the message by its status, then fills in the next one.
+  virtual OutgoingResult FetchNextOutgoing(SmtpMessage& message) = 0;
+  // Gives up the message: it stays in the outbox for a later session. Harmless when none is held.
+  virtual void ReleaseOutgoing(SmtpMessage& message) = 0;
+
+  // Marks the stored message as one with a refused recipient; the session goes on with it.
+  virtual void FinishOutgoing(SmtpMessage& message) = 0;
+  // Adds a line to the message's file of refused recipients. `reply` is one line without its end.
+  virtual bool AppendBadAddress(const FileSpec& errorFile, std::string_view address,
+                                std::string_view reply) = 0;
+};
+
+}  // namespace lark

@@ -1,0 +1,143 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "foundation/cs_win_platform_data.h"
+#include "foundation/zn_log_file.h"
+#include "foundation/zn_string.h"
+#include "mailproto/backgnd_status_handler.h"
+#include "mailproto/incoming_mail.h"
+#include "mailproto/lk_backgnd_data.h"
+#include "mailproto/lk_internet_link.h"
+#include "mailproto/mail_connection_chooser.h"
+#include "mailproto/pop3_command.h"
+#include "mailproto/pop3_mail_list_handler.h"
+#include "mailproto/pop3_message.h"
+#include "net/cs_connection_entry.h"
+#include "net/cx_state_handler.h"
+
+namespace lark {
+
+enum class Pop3Mode : uint8_t {
+  kCheck = 0,
+  kVerify = 2,         // log in and quit
+  kCheckInbox = 3,     // as kCheck, but the list step reports nothing
+  kRequestedOnly = 4,  // no new mail: only what the user has asked for
+};
+
+// How a session went.
+struct Pop3Outcome {
+  Pop3Result errorCode = Pop3Result::kNone;
+  ZNString errorText;          // the server's or the connection's words, "-ERR" included
+  bool connectFailed = false;  // no server was there
+  bool loggedIn = false;
+  bool cancelled = false;  // by Abort; nobody wants to read about it
+  bool retrieved = false;  // at least one message has come
+  bool newMail = false;    // an urgent one is among them
+};
+
+// One POP3 session for a mailbox of an account: logs in, fetches what is new or asked for, hands each message
+// to the mail store, and deletes on the server what shall not stay there. Make one for each session:
+//
+//   Pop3Handler session(data, inbox, platformData, status, selector, &log);
+//   if (!session.RunSession(Pop3Mode::kCheck)) ... session.Outcome() ...
+//
+// RunSession serves the program's messages while it waits: anything may happen within it, also a call of
+// Abort. A message is deleted on the server only when it is safe here.
+class Pop3Handler : public CxStateHandler {
+ public:
+  // All arguments must outlive the session. An empty selector takes the server's inbox. The log may be null.
+  Pop3Handler(const LkBackgndData& data, IncomingMail& inbox, const CsWinPlatformData& platformData,
+              BackgndStatusHandler& status, const ZNString& mailboxSelector, ZnLogFile* logFile);
+  // Only for kVerify; never logged.
+  Pop3Handler(const LkBackgndData& data, const CsWinPlatformData& platformData, BackgndStatusHandler& status);
+
+  bool RunSession(Pop3Mode mode);
+
+  // Stops the session and returns when its connection has ended.
+  void Abort();
+  // Ends the wait of an Abort that takes too long.
+  void EndAtOnce() { isFinished_ = true; }
+
+  const Pop3Outcome& Outcome() const { return outcome_; }
+
+  void OnLinkState(StreamState state, const ZNString* text) override;
+
+ private:
+  // What was done last; its outcome decides what comes next.
+  enum class Step {
+    kStart,
+    kUserName,
+    kPassword,  // or APOP
+    kMailbox,
+    kList,
+    kRetrieve,
+    kDeleteRetrieved,
+    kDeleteListed,
+    kQuit,
+  };
+  enum class Phase { kList, kRetrieve, kDelete };
+
+  void MakeLink(const CsWinPlatformData& platformData, ZnLogFile* logFile);
+  void Issue(std::unique_ptr<Pop3Command> command, Step step);
+
+  void NextStep();
+  void Start();
+  void LogIn();
+  void OnLoggedIn();
+  void List();
+  void OnListed();
+  void ChooseNextPhase();
+  void BeginDeleting();
+  void Delete(const Pop3MailListEntry* entry);
+  void BeginRetrieving();
+  void Retrieve(const Pop3MailListEntry* entry);
+  void OnRetrieved();
+  // False when the user wants no more mail now.
+  bool AskToViewAsText();
+  void Quit();
+  void End();
+
+  // Whether the session goes on as if the command had succeeded. Else its next step is under way.
+  bool CanGoOnAfterRefusal();
+  void KeepFirstError(Pop3Result code, const ZNString& text);
+  void EndWithError(Pop3Result code, const ZNString& text);
+  void OnLinkFailure(Pop3Result code, const ZNString& text);
+
+  const LkBackgndData& data_;
+  BackgndStatusHandler& status_;
+  IncomingMail* inbox_ = nullptr;
+  ZNString userName_;
+  ZNString mailboxSelector_;
+
+  std::unique_ptr<MailConnectionChooser> chooser_;
+  CsConnectionEntry entry_;
+  std::unique_ptr<LkInternetLink> link_;
+  std::unique_ptr<Pop3MailListHandler> listHandler_;
+  std::unique_ptr<Pop3Command> ownCommand_;
+  Pop3Command* command_ = nullptr;  // `ownCommand_`, or the list handler
+
+  Pop3Mode mode_ = Pop3Mode::kCheck;
+  Step step_ = Step::kStart;
+  Phase phase_ = Phase::kList;
+  bool isFinished_ = false;
+  bool hasOpened_ = false;
+  bool hasRetrievedAll_ = false;
+  bool hasDeleted_ = false;  // in the current walk over what is to be deleted
+  bool hasListedAgain_ = false;
+  struct LinkFailure {
+    Pop3Result code;
+    ZNString text;
+  };
+  std::optional<LinkFailure> linkFailure_;
+
+  Pop3Message message_;
+  bool isDownloading_ = false;  // the work file is ours, and not whole
+  int32_t messageNumber_ = 0;
+  uint16_t messageCount_ = 0;
+  Pop3Outcome outcome_;
+};
+
+}  // namespace lark

@@ -1,0 +1,305 @@
+#include "mailproto/pop3_handler.h"
+
+#include <gtest/gtest.h>
+
+#include <tuple>
+
+#include "mailproto/pop3_session_fixture.h"
+#include "platform/message_queue.h"
+#include "platform/scripted_boxes.h"
+
+namespace lark {
+namespace {
+
+TEST_F(Pop3Session, SpeaksAsTheSettingsSay) {
+  const std::string start = "USER ann\r\nPASS secret\r\n";
+  const std::string stamp = "+OK <1896.697170952@dbc.mtview.ca.us>\r\n";
+  const auto size = static_cast<int32_t>(mails_[0].text.size());
+  struct Case {
+    const char* what;
+    std::function<void()> change;
+    Pop3Mode mode;
+    std::string heard;
+  };
+  const std::string both = "RETR 1\r\nDELE 1\r\nRETR 2\r\nDELE 2\r\nQUIT\r\n";
+  const Case cases[] = {
+      {"plain", [] {}, Pop3Mode::kCheck, start + "LIST\r\n" + both},
+      {"verify", [] {}, Pop3Mode::kVerify, start + "QUIT\r\n"},
+      {"APOP",
+       [&] {
+         greeting_ = stamp;
+         data_.password = "tanstaaf";
+       },
+       Pop3Mode::kVerify, "APOP ann c4c9334bac560ecc979e58001b3e22fb\r\nQUIT\r\n"},
+      {"APOP off",
+       [&] {
+         greeting_ = stamp;
+         data_.useApop = false;
+       },
+       Pop3Mode::kVerify, start + "QUIT\r\n"},
+      {"user name with an at sign", [&] { data_.popServer = "ann@x.org@127.0.0.1"; }, Pop3Mode::kVerify,
+       "USER ann@x.org\r\nPASS secret\r\nQUIT\r\n"},
+      {"other mailbox", [&] { selector_ = "Work"; }, Pop3Mode::kCheck,
+       start + "XSEL Work\r\nLIST\r\n" + both},
+      {"leave on server", [&] { data_.optionFlags = LkBackgndData::kLeaveOnServer; }, Pop3Mode::kCheck,
+       start + "UIDL\r\nLIST\r\nRETR 1\r\nRETR 2\r\nQUIT\r\n"},
+      {"size limit",
+       [&] {
+         mails_[1].text = std::string(mails_[0].text.size() - 1, 'x') + "\r\n";
+         data_.optionFlags = LkBackgndData::kTrackIdentifiers;
+         data_.sizeLimit = size;
+       },
+       Pop3Mode::kCheck, start + "UIDL\r\nLIST\r\nRETR 1\r\nDELE 1\r\nTOP 2 0\r\nQUIT\r\n"},
+      {"inbox knows one",
+       [&] {
+         data_.optionFlags = LkBackgndData::kLeaveOnServer;
+         inbox_->known = {{"B", "a"}};
+       },
+       Pop3Mode::kCheckInbox, start + "UIDL\r\nLIST\r\nRETR 1\r\nQUIT\r\n"},
+      {"unreadable inbox index",
+       [&] {
+         data_.optionFlags = LkBackgndData::kLeaveOnServer;
+         inbox_->known.reset();
+       },
+       Pop3Mode::kCheck, start + "UIDL\r\nLIST\r\nQUIT\r\n"},
+  };
+  const auto [greeting, mails, data] = std::tuple(greeting_, mails_, data_);
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::tie(greeting_, mails_, data_) = std::tuple(greeting, mails, data);
+    selector_.clear();
+    inbox_ = std::make_unique<InboxStandIn>(data_.workFolder);
+    c.change();
+    EXPECT_TRUE(Run({}, c.mode));
+    EXPECT_EQ(heard_, c.heard);
+    EXPECT_EQ(outcome_.errorText, "");
+  }
+}
+
+TEST_F(Pop3Session, DeliversWhatTheServerSentAndReportsItsWay) {
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(inbox_->texts, (std::vector<std::string>{mails_[0].text + ".\r\n", mails_[1].text + ".\r\n"}));
+  EXPECT_TRUE(outcome_.retrieved && outcome_.loggedIn);
+  EXPECT_EQ(status_.posts, "3,0,0 8,1,2 8,2,2 5,0,0 ");
+  EXPECT_EQ(status_.icons, (std::vector<uint16_t>{3008, 3014, 3012, 3010, 3009, 3009, 3013}));
+}
+
+TEST_F(Pop3Session, TakesLongLinesAndRepliesInAnyPieces) {
+  mails_ = {{"A", std::string(1 << 20, 'x') + "\r\n"}};
+  const std::string text = mails_[0].text + ".\r\n";
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(inbox_->texts, std::vector<std::string>{text});
+
+  mails_[0].text = "a\r\n";
+  EXPECT_TRUE(Run({{"RETR", [](ServerTalk& talk) { talk.SayInPieces("+OK\r\na\r\n.\r\n", 1); }}}));
+  EXPECT_EQ(inbox_->texts.back(), "a\r\n.\r\n");
+}
+
+TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
+  struct Case {
+    const char* command;
+    Pop3Result code;
+    const char* text;
+    std::string last;
+  };
+  const Case cases[] = {
+      {"USER", Pop3Result::kLoginRefused, "-ERR no\r\n", "USER ann\r\nQUIT\r\n"},
+      {"PASS", Pop3Result::kLoginRefused, "-ERR no\r\n", "PASS secret\r\nQUIT\r\n"},
+      {"XSEL", Pop3Result::kLinkFailed, "-ERR no\r\n", "XSEL Work\r\nQUIT\r\n"},
+      {"UIDL", Pop3Result::kNotSupported, "-ERR no\r\n", "UIDL\r\nQUIT\r\n"},
+      {"LIST", Pop3Result::kNone, "", "LIST\r\nQUIT\r\n"},
+      {"RETR 2", Pop3Result::kNone, "", "RETR 2\r\nQUIT\r\n"},
+      {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nQUIT\r\n"},
+      {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "DELE 2\r\nQUIT\r\n"},
+  };
+  selector_ = "Work";
+  data_.optionFlags = LkBackgndData::kTrackIdentifiers;
+  data_.sizeLimit = 1000;
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.command);
+    EXPECT_EQ(Run({{c.command, Refuse}}), c.code == Pop3Result::kNone);
+    EXPECT_EQ(outcome_.errorCode, c.code);
+    EXPECT_EQ(outcome_.errorText, c.text);
+    EXPECT_TRUE(heard_.ends_with(c.last)) << heard_;
+    EXPECT_TRUE(WorkFiles().empty());
+  }
+}
+
+// At every point of the dialogue the server closes, cuts its reply, or breaks the connection. What it was
+// told to delete must have been delivered.
+TEST_F(Pop3Session, EndsAndLosesNothingWhenTheConnectionEnds) {
+  const std::pair<const char*, std::function<void(ServerTalk&)>> ends[] = {
+      {"closes", [](ServerTalk& talk) { talk.Close(); }},
+      {"breaks", [](ServerTalk& talk) { talk.Reset(); }},
+      {"cuts the status line",
+       [](ServerTalk& talk) {
+         talk.Say("+O");
+         talk.Close();
+       }},
+      {"cuts the reply",
+       [](ServerTalk& talk) {
+         talk.Say("+OK\r\nSubject: half\r\n.");
+         talk.Close();
+       }},
+  };
+  for (const auto& [how, end] : ends) {
+    for (const char* command : {"", "USER", "PASS", "LIST", "RETR 1", "RETR 2", "DELE 1", "DELE 2"}) {
+      SCOPED_TRACE(std::string(how) + " at " + command);
+      const bool hasManyLines = std::string_view("LIST RETR 1 RETR 2").find(command) != std::string::npos;
+      if (std::string_view(how) == "cuts the reply" && (!*command || !hasManyLines)) continue;
+      inbox_->texts.clear();
+      EXPECT_FALSE(Run({{command, end}}));
+      EXPECT_NE(outcome_.errorCode, Pop3Result::kNone);
+      EXPECT_NE(outcome_.errorText, "");
+      EXPECT_TRUE(WorkFiles().empty());
+      for (size_t i = 0; i < mails_.size(); i++) {
+        if (heard_.find("DELE " + std::to_string(i + 1)) != heard_.npos) {
+          EXPECT_EQ(inbox_->texts.at(i), mails_[i].text + ".\r\n");
+        }
+      }
+    }
+  }
+}
+
+TEST_F(Pop3Session, GivesUpAServerThatFallsSilent) {
+  const auto fallSilent = [](ServerTalk& talk) {
+    talk.Say("+OK\r\nSubject: half\r\n");
+    talk.Pause(std::chrono::milliseconds(20));
+    PassFourMinutes();
+    talk.StaySilent();
+  };
+  for (const char* command : {"LIST", "RETR 1"}) {
+    SCOPED_TRACE(command);
+    EXPECT_FALSE(Run({{command, fallSilent}}));
+    EXPECT_EQ(outcome_.errorCode, Pop3Result::kLinkFailed);
+    EXPECT_EQ(outcome_.errorText, "The server did not respond");
+    EXPECT_TRUE(WorkFiles().empty());
+  }
+}
+
+TEST_F(Pop3Session, EndsWellWhenTheServerClosesInsteadOfAnsweringQuit) {
+  EXPECT_TRUE(Run({{"QUIT", [](ServerTalk& talk) { talk.Close(); }}}));
+  EXPECT_TRUE(status_.posts.ends_with("5,0,0 "));
+}
+
+TEST_F(Pop3Session, KeepsTheReasonOfAServerThatRefusesAndCloses) {
+  EXPECT_FALSE(Run({{"PASS", [](ServerTalk& talk) {
+                       talk.Say("-ERR wrong\r\n");
+                       talk.Close();
+                     }}}));
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kLoginRefused);
+  EXPECT_EQ(outcome_.errorText, "-ERR wrong\r\n");
+}
+
+TEST_F(Pop3Session, TellsThatNoServerIsThere) {
+  {
+    ScriptedServer gone([](ServerTalk&) {});
+    data_.popPort = gone.Port();
+  }
+  Pop3Handler session(data_, platformData_, status_);
+  EXPECT_FALSE(session.RunSession(Pop3Mode::kVerify));
+  EXPECT_TRUE(session.Outcome().connectFailed);
+  EXPECT_EQ(session.Outcome().errorCode, Pop3Result::kLinkFailed);
+  EXPECT_NE(session.Outcome().errorText.find("rejected"), std::string::npos);
+}
+
+TEST_F(Pop3Session, RunsNotWithoutAServerName) {
+  data_.popServer = "ann";
+  Pop3Handler session(data_, platformData_, status_);
+  EXPECT_FALSE(session.RunSession(Pop3Mode::kVerify));
+  EXPECT_EQ(session.Outcome().errorCode, Pop3Result::kBadAddress);
+}
+
+TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
+  struct Case {
+    DeliveryResult result;
+    int answer;
+    bool isDeleted;
+    size_t delivered;
+  };
+  const Case cases[] = {
+      {DeliveryResult::kNotIndexed, kAnswerNo, false, 2},
+      {DeliveryResult::kNotKept, kAnswerNo, false, 2},
+      {DeliveryResult::kKeptAsText, kAnswerNo, true, 2},
+      {DeliveryResult::kNotStored, kAnswerNo, false, 2},
+      {DeliveryResult::kKeptAsText, kAnswerCancel, false, 1},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(static_cast<int>(c.result));
+    ScriptedBoxes boxes;
+    for (size_t i = 0; i < c.delivered; i++) boxes.Expect("view the message as text", c.answer);
+    inbox_->texts.clear();
+    inbox_->result = c.result;
+    Run();
+    EXPECT_EQ(inbox_->texts.size(), c.delivered);
+    EXPECT_EQ(heard_.find("DELE") != heard_.npos, c.isDeleted);
+    EXPECT_TRUE(heard_.ends_with("QUIT\r\n"));
+    EXPECT_EQ(outcome_.errorCode, c.answer == kAnswerCancel ? Pop3Result::kCancelled : Pop3Result::kNone);
+    EXPECT_EQ(WorkFiles().size(), c.delivered) << "the texts of undelivered mail stay";
+    for (const std::string& file : WorkFiles()) DeleteFile(data_.workFolder + file);
+  }
+}
+
+TEST_F(Pop3Session, CanBeAborted) {
+  const auto stayHalfWay = [](ServerTalk& talk) {
+    talk.Say("+OK\r\nSubject: half\r\n");
+    talk.StaySilent();
+  };
+  status_.whenMoving = [this] { session_->Abort(); };
+  EXPECT_FALSE(Run({{"RETR", stayHalfWay}}));
+  EXPECT_TRUE(outcome_.cancelled);
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kCancelled);
+  EXPECT_TRUE(inbox_->texts.empty());
+  EXPECT_TRUE(WorkFiles().empty());
+}
+
+TEST_F(Pop3Session, CanBeAbortedDuringADelivery) {
+  inbox_->whileDelivering = [this] { session_->Abort(); };
+  EXPECT_FALSE(Run());
+  EXPECT_TRUE(outcome_.cancelled);
+  EXPECT_EQ(inbox_->texts.size(), 1u);
+  EXPECT_TRUE(heard_.ends_with("RETR 1\r\n"));
+}
+
+TEST_F(Pop3Session, EndsWhenTheProgramQuits) {
+  PostQuitMessage(7);
+  EXPECT_FALSE(Run({{"USER", [](ServerTalk& talk) { talk.StaySilent(); }}}));
+  EXPECT_TRUE(outcome_.cancelled);
+  Message message;
+  EXPECT_FALSE(GetMessage(message));
+  EXPECT_EQ(message.wParam, 7u);
+}
+
+TEST_F(Pop3Session, LogsTheDialogueWithoutItsSecrets) {
+  home_.Write(log_.GetFullPath(), "");
+  EXPECT_FALSE(Run({{"PASS", [](ServerTalk& talk) { talk.Say("-ERR unknown: PASS secret\r\n"); }}}));
+  greeting_ = "+OK <1@x>\r\n";
+  EXPECT_TRUE(Run());
+  const std::string log = home_.Read(log_.GetFullPath());
+  for (const char* line :
+       {"Recv: +OK ready<CR><LF>", "Send: USER ann<CR><LF>",
+        "Send: PASS <password omitted for security><CR><LF>",
+        "Recv: -ERR unknown: PASS <password omitted for security><CR><LF>",
+        "Send: APOP ann <password omitted for security><CR><LF>", "Send: RETR 1<CR><LF>"}) {
+    EXPECT_NE(log.find(line), log.npos) << line << "\n" << log;
+  }
+  EXPECT_EQ(log.find("secret\r"), log.npos);
+  EXPECT_EQ(log.find("secret<"), log.npos);
+  EXPECT_EQ(log.find("Subject"), log.npos) << "mail is private";
+  const size_t digest = heard_.find("APOP ann ") + 9;
+  EXPECT_EQ(log.find(heard_.substr(digest, 32)), log.npos);
+}
+
+TEST_F(Pop3Session, SendsNoArgumentThatHoldsACommand) {
+  for (ZNString* argument : {&data_.password, &selector_}) {
+    const ZNString before = std::exchange(*argument, "x\r\nDELE 1");
+    EXPECT_FALSE(Run());
+    EXPECT_EQ(heard_.find("DELE"), heard_.npos);
+    EXPECT_TRUE(heard_.ends_with("QUIT\r\n"));
+    EXPECT_NE(outcome_.errorText, "");
+    *argument = before;
+  }
+}
+
+}  // namespace
+}  // namespace lark

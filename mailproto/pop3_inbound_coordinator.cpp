@@ -1,0 +1,86 @@
+#include "mailproto/pop3_inbound_coordinator.h"
+
+#include <optional>
+
+#include "mailproto/lk_internet_link.h"
+#include "mailproto/mail_texts.h"
+
+namespace lark {
+namespace {
+
+// Where the secret of a command line begins: behind "PASS ", or behind the user name of "APOP ".
+std::optional<size_t> FindSecret(std::string_view line) {
+  if (line.starts_with("PASS ")) return 5;
+  if (line.starts_with("APOP ")) return line.rfind(' ') + 1;
+  return std::nullopt;
+}
+
+}  // namespace
+
+void Pop3InboundCoordinator::StartTransaction(BackgrounderCommand& command, LkInternetLink& link) {
+  EndTransaction(link);
+  distributor_->AddTracker(command, command);
+  distributor_->AddTracker(command, command.Response());
+  current_ = &command;
+  command.Send(link);
+}
+
+void Pop3InboundCoordinator::EndTransaction(LkInternetLink& link) {
+  if (!current_) return;
+  for (CsDataBlock* block : {static_cast<CsDataBlock*>(current_), &current_->Response()}) {
+    distributor_->RemoveTracker(*block);
+    link.ForgetBlock(*block);
+  }
+  current_ = nullptr;
+}
+
+CxInboundCoordinator::IncomingBlock Pop3InboundCoordinator::NextIncomingBlock() {
+  return {current_ ? &current_->Response() : nullptr, nullptr};
+}
+
+Verdict Pop3InboundCoordinator::BlockDone(CsDataBlock& block, CxTransferHandler*, Direction direction) {
+  if (!current_) return Verdict::kNobody;
+  const Verdict verdict = current_->EvaluateReply(block);
+  const bool isDialogue = block.SendMode() == CsDataBlock::Mode::kBuffer;
+  if (logFile_ && logFile_->IsEnabled() && isDialogue) {
+    if (direction == Direction::kSent) {
+      LogSent({block.SendBuffer(), static_cast<size_t>(block.Length())});
+    } else {
+      LogReceived({block.SendBuffer(), static_cast<size_t>(block.Position())});
+    }
+  }
+  return verdict;
+}
+
+void Pop3InboundCoordinator::FixedBlockDone(CsDataBlock& block, Direction direction) {
+  BlockDone(block, nullptr, direction);
+}
+
+void Pop3InboundCoordinator::NotifyState(StreamState state, const ZNString* text) {
+  owner_.OnLinkState(state, text);
+}
+
+void Pop3InboundCoordinator::LogSent(std::string_view line) {
+  isRetrieving_ = line.size() > 4 && line.starts_with("RETR");
+  secret_.clear();
+  std::string shown(line);
+  if (const std::optional<size_t> start = FindSecret(line)) {
+    const size_t length = line.find('\r') - *start;
+    secret_ = line.substr(*start, length);
+    shown.replace(*start, length, LoadString(MailText::kPasswordOmitted));
+  }
+  logFile_->WriteEntry(LoadString(MailText::kSentPrefix), shown);
+}
+
+void Pop3InboundCoordinator::LogReceived(std::string_view bytes) {
+  if (isRetrieving_) return;
+  std::string shown(bytes);
+  const std::string omitted = LoadString(MailText::kPasswordOmitted);
+  for (size_t at = 0; !secret_.empty() && (at = shown.find(secret_, at)) != shown.npos;
+       at += omitted.size()) {
+    shown.replace(at, secret_.size(), omitted);
+  }
+  logFile_->WriteEntry(LoadString(MailText::kReceivedPrefix), shown);
+}
+
+}  // namespace lark

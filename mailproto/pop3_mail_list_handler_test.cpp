@@ -1,0 +1,114 @@
+#include "mailproto/pop3_mail_list_handler.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "mailproto/pop3_session_fixture.h"
+
+namespace lark {
+namespace {
+
+class ListStep : public Pop3Session {
+ protected:
+  ListStep() {
+    data_.optionFlags = LkBackgndData::kLeaveOnServer | LkBackgndData::kTrackIdentifiers;
+    data_.sizeLimit = 5;
+    mails_ = {{"A", "a\r\n"}, {"b", "b\r\n"}, {"B", "large\r\n"}, {"C", "c\r\n"}};
+  }
+
+  void Ask(std::string_view file, const std::vector<std::string>& ids) {
+    std::ostringstream records;
+    for (const std::string& id : ids) WriteDownloadItem(records, LkDownloadItem(ZNString(id)));
+    home_.Write(data_.workFolder + std::string(file), records.str());
+  }
+
+  // What came behind the login, with blanks for line ends.
+  std::string Dialogue() {
+    std::string lines = heard_.substr(heard_.find("secret\r\n") + 8);
+    for (size_t at; (at = lines.find("\r\n")) != lines.npos;) lines.replace(at, 2, " ");
+    return lines;
+  }
+
+  std::string Read(std::string_view file) { return home_.Read(data_.workFolder + std::string(file)); }
+  bool Exists(std::string_view file) { return FileExists(data_.workFolder + std::string(file)); }
+};
+
+TEST_F(ListStep, OffersWhatTheInboxDoesntKnow) {
+  inbox_->known = {{"A", "B"}};
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 RETR 4 QUIT ");
+  EXPECT_EQ(inbox_->uids, (std::vector<std::string>{"b", "C"}));
+  EXPECT_EQ(status_.posts, "3,0,0 10,0,0 8,1,2 8,2,2 5,0,0 ");
+}
+
+TEST_F(ListStep, KeepsTheListBefore) {
+  home_.Write(data_.workFolder + "UIDPREV.DAT", "older");
+  home_.Write(data_.workFolder + "UIDLIST.DAT", "");
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Read("UIDPREV.DAT"), "older") << "an empty list is none";
+  const std::string list = Read("UIDLIST.DAT");
+  EXPECT_EQ(list, "1 A\r\n2 b\r\n3 B\r\n4 C\r\n.\r\n");
+  mails_.pop_back();
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Read("UIDPREV.DAT"), list);
+}
+
+TEST_F(ListStep, LosesOnlyTheLineThatIsBad) {
+  EXPECT_TRUE(
+      Run({{"UIDL", [](ServerTalk& talk) { talk.Say("+OK\r\n1 A\r\nbad\r\n2 b\r\n9 X\r\n.\r\n"); }}}));
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 RETR 2 QUIT ") << "a message without a size isn't there";
+}
+
+TEST_F(ListStep, FetchesWhatTheUserAskedForFirstAndWhole) {
+  struct Case {
+    const char* what;
+    std::vector<std::string> requests;
+    Pop3Mode mode;
+    std::string dialogue;
+  };
+  const Case cases[] = {
+      {"large", {"B"}, Pop3Mode::kCheck, "UIDL LIST RETR 3 RETR 4 QUIT "},
+      {"a missing one ends the requests",
+       {"b", "gone", "B"},
+       Pop3Mode::kCheck,
+       "UIDL LIST RETR 2 RETR 4 QUIT "},
+      {"no new mail", {"B", "b"}, Pop3Mode::kRequestedOnly, "UIDL LIST RETR 3 RETR 2 QUIT "},
+      {"nothing", {}, Pop3Mode::kRequestedOnly, "UIDL LIST QUIT "},
+  };
+  inbox_->known = {{"A", "b", "B"}};
+  const std::string list = "1 x\r\n.\r\n";
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    home_.Write(data_.workFolder + "UIDLIST.DAT", list);
+    Ask("DOWNLOAD.DAT", c.requests);
+    EXPECT_TRUE(Run({}, c.mode));
+    EXPECT_EQ(Dialogue(), c.dialogue);
+    EXPECT_EQ(Read("UIDLIST.DAT") == list, c.mode == Pop3Mode::kRequestedOnly);
+    EXPECT_FALSE(Exists("DOWNLOAD.DA_"));
+  }
+}
+
+TEST_F(ListStep, ResumesRequestsThatWereInterrupted) {
+  inbox_->known = {{"A", "b", "B", "C"}};
+  Ask("DOWNLOAD.DAT", {"A", "b", "C"});
+  EXPECT_FALSE(Run({{"RETR 2", [](ServerTalk& talk) { talk.Close(); }}}));
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 RETR 4 QUIT ");
+}
+
+TEST_F(ListStep, DeletesWhatTheUserDeletedThenFetchesNewMail) {
+  inbox_->known = {{"A", "b", "B"}};
+  Ask("TODELETE.DAT", {"gone", "b", "A"});
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 DELE 1 UIDL LIST RETR 4 QUIT ");
+  EXPECT_FALSE(Exists("TODELETE.DAT") || Exists("TODELETE.DA_"));
+
+  data_.optionFlags = 0;
+  Ask("TODELETE.DAT", {"b"});
+  EXPECT_TRUE(Run({{"DELE 2", Refuse}, {"RETR", Refuse}}));
+  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 LIST RETR 1 QUIT ");
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,49 @@
+#include "mailproto/pop3_replies.h"
+
+#include <algorithm>
+
+namespace lark {
+
+Verdict Pop3StringResponse::Parse(std::string_view bytes) { return ParseStatusLine(bytes); }
+
+Verdict Pop3StringResponse::ParseStatusLine(std::string_view& bytes) {
+  if (TakeLine(bytes, statusLine_)) return Verdict::kComplete;
+  return statusLine_.size() > kLongestReply ? Verdict::kFailed : Verdict::kFromStart;
+}
+
+std::string_view Pop3StringResponse::ReplyText() const {
+  std::string_view text = statusLine_;
+  for (std::string_view word : {"+OK", "-ERR"}) {
+    if (text.starts_with(word)) return text.substr(word.size());
+  }
+  return text;
+}
+
+Verdict Pop3FileResponse::Parse(std::string_view bytes) {
+  if (state_ == State::kComplete) return bytes.empty() ? Verdict::kComplete : Verdict::kFailed;
+  if (state_ == State::kStatusLine) {
+    const Verdict verdict = ParseStatusLine(bytes);
+    if (verdict != Verdict::kComplete || !IsOk()) return verdict;
+    state_ = State::kBody;
+    hasFailed_ = !workFile_.Open(kOpenRead | kOpenWrite | kOpenTruncate | kOpenBinary);
+  }
+  return TakeBody(bytes);
+}
+
+Verdict Pop3FileResponse::TakeBody(std::string_view bytes) {
+  if (!hasFailed_) hasFailed_ = !workFile_.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  if (!IsEndOfBody(bytes)) return Verdict::kFromStart;
+  state_ = State::kComplete;
+  if (workFile_.IsOpen() && !workFile_.Close()) hasFailed_ = true;
+  return hasFailed_ ? Verdict::kFailed : Verdict::kComplete;
+}
+
+bool Pop3FileResponse::IsEndOfBody(std::string_view bytes) {
+  constexpr std::string_view kEnd = "\r\n.\r\n";
+  constexpr std::string_view kEmptyBody = ".\r\n";
+  tail_ += bytes.substr(bytes.size() - std::min(bytes.size(), kEnd.size()));
+  tail_.erase(0, tail_.size() - std::min(tail_.size(), kEnd.size()));
+  return tail_ == kEnd || tail_ == kEmptyBody;
+}
+
+}  // namespace lark

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "foundation/zn_file.h"
+#include "foundation/zn_string.h"
+#include "mailproto/reply_buffer.h"
+
+namespace lark {
+
+// The status line of a POP3 server: "+OK ..." or "-ERR ...".
+class Pop3StringResponse : public ReplyBuffer {
+ public:
+  static constexpr int32_t kCapacity = 256;
+
+  explicit Pop3StringResponse(int32_t capacity = kCapacity) : ReplyBuffer(capacity) {}
+
+  Verdict Parse(std::string_view bytes) override;
+
+  bool IsOk() const { return statusLine_.starts_with("+OK"); }
+  // With its CR LF, once it has come.
+  const ZNString& StatusLine() const { return statusLine_; }
+  // What follows the status word, blank and CR LF included.
+  std::string_view ReplyText() const;
+
+ protected:
+  // kComplete leaves in `bytes` what follows the line.
+  Verdict ParseStatusLine(std::string_view& bytes);
+
+ private:
+  ZNString statusLine_;
+};
+
+// A reply of many lines: what follows the status line goes into a work file as the server sends it, with
+// doubled dots and the line "." at its end. The file is opened only for a "+OK" and is closed at the end.
+//
+// When the file can't be written, the rest of the reply is read all the same and the failure told at its end:
+// server and session stay in step, so the session can end in good order.
+class Pop3FileResponse : public Pop3StringResponse {
+ public:
+  static constexpr int32_t kCapacity = 16384;
+
+  // The file must outlive the reply.
+  explicit Pop3FileResponse(ZnFile& workFile) : Pop3StringResponse(kCapacity), workFile_(workFile) {}
+
+  Verdict Parse(std::string_view bytes) override;
+
+  // The whole body has come; what comes now belongs to nothing.
+  bool IsComplete() const { return state_ == State::kComplete; }
+
+ private:
+  enum class State { kStatusLine, kBody, kComplete };
+
+  Verdict TakeBody(std::string_view bytes);
+  // Whether the body ends with these bytes.
+  bool IsEndOfBody(std::string_view bytes);
+
+  ZnFile& workFile_;
+  State state_ = State::kStatusLine;
+  bool hasFailed_ = false;
+  std::string tail_;  // the last bytes of the body, as many as its end has
+};
+
+}  // namespace lark

@@ -1,0 +1,95 @@
+#include "mailproto/pop3_replies.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+TEST(Pop3StringResponse, TellsSuccessAndTextOfAStatusLine) {
+  struct Case {
+    const char* line;
+    bool isOk;
+    const char* text;
+  };
+  const Case cases[] = {
+      {"+OK ready\r\n", true, " ready\r\n"},
+      {"-ERR no such mail\r\n", false, " no such mail\r\n"},
+      {"+ok\r\n", false, "+ok\r\n"},
+      {"\r\n", false, "\r\n"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.line);
+    Pop3StringResponse reply;
+    EXPECT_EQ(reply.Parse(c.line), Verdict::kComplete);
+    EXPECT_EQ(reply.IsOk(), c.isOk);
+    EXPECT_EQ(reply.ReplyText(), c.text);
+  }
+}
+
+TEST(Pop3StringResponse, KeepsNoEndlessLineInMemory) {
+  Pop3StringResponse reply;
+  const std::string piece(1 << 20, 'x');
+  Verdict verdict = Verdict::kFromStart;
+  int pieces = 0;
+  for (; verdict == Verdict::kFromStart && pieces < 100; pieces++) verdict = reply.Parse(piece);
+  EXPECT_EQ(verdict, Verdict::kFailed);
+  EXPECT_LT(pieces, 10);
+}
+
+// Hands the reply over in two pieces, cut at `at`.
+Verdict ParseInTwo(Pop3FileResponse& response, std::string_view reply, size_t at) {
+  const Verdict first = response.Parse(reply.substr(0, at));
+  return first == Verdict::kFromStart ? response.Parse(reply.substr(at)) : first;
+}
+
+TEST(Pop3FileResponse, WritesTheBodyAsItCameWhereverTheReplyIsCut) {
+  TemporaryHome home;
+  const std::string bodies[] = {"..a\r\nb\r\n.\r\n", ".\r\n", "a\nb\r\r\n\r\n.\r\n", "\r\n.\r\n"};
+  for (const std::string& body : bodies) {
+    const std::string reply = "+OK 9\r\n" + body;
+    for (size_t at = 0; at <= reply.size(); at++) {
+      SCOPED_TRACE(body + " cut at " + std::to_string(at));
+      ZnFile file(home.Path("mail"));
+      Pop3FileResponse response(file);
+      EXPECT_EQ(ParseInTwo(response, reply, at), Verdict::kComplete);
+      EXPECT_FALSE(file.IsOpen());
+      EXPECT_EQ(home.Read("mail"), body);
+    }
+  }
+}
+
+TEST(Pop3FileResponse, TakesSingleBytes) {
+  TemporaryHome home;
+  ZnFile file(home.Path("mail"));
+  Pop3FileResponse response(file);
+  const std::string_view reply = "+OK\r\nSubject: x\r\n\r\n.\r\n";
+  for (size_t i = 0; i < reply.size(); i++) {
+    EXPECT_EQ(response.Parse(reply.substr(i, 1)),
+              i + 1 == reply.size() ? Verdict::kComplete : Verdict::kFromStart);
+  }
+  EXPECT_EQ(home.Read("mail"), "Subject: x\r\n\r\n.\r\n");
+  EXPECT_EQ(response.Parse("more"), Verdict::kFailed);
+}
+
+TEST(Pop3FileResponse, LeavesTheFileAloneWhenRefused) {
+  TemporaryHome home;
+  home.Write("mail", "before");
+  ZnFile file(home.Path("mail"));
+  Pop3FileResponse response(file);
+  EXPECT_EQ(response.Parse("-ERR no\r\n"), Verdict::kComplete);
+  EXPECT_FALSE(response.IsOk());
+  EXPECT_EQ(home.Read("mail"), "before");
+}
+
+TEST(Pop3FileResponse, ReadsToTheEndBeforeItTellsThatTheFileCantBeWritten) {
+  TemporaryHome home;
+  ZnFile file(home.Path("missing\\mail"));
+  Pop3FileResponse response(file);
+  EXPECT_EQ(response.Parse("+OK\r\nSubject: x\r\n"), Verdict::kFromStart);
+  EXPECT_EQ(response.Parse("\r\n.\r\n"), Verdict::kFailed);
+}
+
+}  // namespace
+}  // namespace lark

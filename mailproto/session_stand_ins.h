@@ -1,0 +1,122 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <iterator>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "mailproto/backgnd_status_handler.h"
+#include "mailproto/incoming_mail.h"
+#include "mailproto/outgoing_mail.h"
+#include "platform/files.h"
+#include "platform/windows.h"
+
+namespace lark {
+
+// What sessions need of the program, for tests: everything is recorded, nothing converted.
+
+// Descriptors of this process: files, sockets and all else.
+inline size_t CountOpenFiles() {
+  const std::filesystem::directory_iterator descriptors("/proc/self/fd");
+  return static_cast<size_t>(std::distance(begin(descriptors), end(descriptors)));
+}
+
+// Lets the patience of a session run out: so much time passes at once for its timers. For a server's thread,
+// whose test has an LkTimer of the kind kProgram.
+inline void PassFourMinutes() {
+  const WindowHandle timer = FindWindow("LkTimerWindow", "");
+  constexpr int kTicks = 480;
+  for (int i = 0; i < kTicks; i++) PostMessage(timer, kWmTimer, 100, 0);
+}
+
+class RecordingStatus : public BackgndStatusHandler {
+ public:
+  void SetStatusText(std::string_view) override {}
+  void SetTrayIcon(uint16_t iconId) override { icons.push_back(iconId); }
+  void PostStatus(uint16_t code, uint16_t first, uint16_t second) override {
+    posts += std::to_string(code) + "," + std::to_string(first) + "," + std::to_string(second) + " ";
+  }
+  void AnimateIcons4003() override { Move(); }
+  void AnimateIcons4000() override { Move(); }
+  void AnimateIcons3040() override {}
+
+  std::vector<uint16_t> icons;
+  std::string posts;                 // "3,0,0 8,1,2 "
+  std::function<void()> whenMoving;  // runs with each piece of a mail
+
+ private:
+  void Move() {
+    if (whenMoving) whenMoving();
+  }
+};
+
+class InboxStandIn : public IncomingMail {
+ public:
+  explicit InboxStandIn(std::string workFolder) : workFolder_(std::move(workFolder)) {}
+
+  bool MakeUniqueQimName(Pop3Message& message) override {
+    return MakeUniqueFileSpec(message.file, FileSpec(workFolder_, true), ".QIM");
+  }
+  DeliveryResult DeliverDownloadedMessage(Pop3Message& message) override {
+    if (whileDelivering) whileDelivering();
+    texts.push_back(ReadWholeFile(message.file.GetFullPath()).value_or("(no file)"));
+    uids.push_back(message.uid);
+    if (result == DeliveryResult::kDelivered) message.file.Delete();
+    return result;
+  }
+  std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec&) override { return known; }
+
+  DeliveryResult result = DeliveryResult::kDelivered;
+  std::function<void()> whileDelivering;
+  std::optional<std::vector<ZNString>> known = std::vector<ZNString>();
+
+  std::vector<std::string> texts;  // of what was delivered
+  std::vector<std::string> uids;
+
+ private:
+  std::string workFolder_;
+};
+
+// Offers its messages once each, and keeps what became of them.
+class OutboxStandIn : public OutgoingMail {
+ public:
+  bool MessageFileExists() override { return !messages.empty(); }
+  OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return Offer(message); }
+  OutgoingResult FetchNextOutgoing(SmtpMessage& message) override {
+    if (whileFetching) whileFetching();
+    outcomes.push_back(message.status);
+    message.status = SendState::kBooked;
+    return Offer(message);
+  }
+  void ReleaseOutgoing(SmtpMessage&) override { released++; }
+  void FinishOutgoing(SmtpMessage&) override { marked++; }
+  bool AppendBadAddress(const FileSpec& errorFile, std::string_view address,
+                        std::string_view reply) override {
+    badAddresses += errorFile.GetFileName() + "|" + std::string(address) + "|" + std::string(reply) + "\n";
+    return true;
+  }
+
+  std::vector<SmtpMessage> messages;
+  OutgoingResult end = OutgoingResult::kNothingLeft;
+  std::function<void()> whileFetching;
+
+  std::vector<SendState> outcomes;  // as the outbox was told
+  int released = 0;
+  int marked = 0;
+  std::string badAddresses;
+
+ private:
+  OutgoingResult Offer(SmtpMessage& message) {
+    if (next_ == messages.size()) return end;
+    const SendState status = message.status;
+    message = messages[next_++];
+    message.status = status;
+    return OutgoingResult::kReady;
+  }
+
+  size_t next_ = 0;
+};
+
+}  // namespace lark

@@ -1,0 +1,173 @@
+#include "mailproto/smtp_handler.h"
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "foundation/message_pump.h"
+#include "mailproto/mail_texts.h"
+
+namespace lark {
+namespace {
+
+constexpr uint16_t kIconStart = 3015;
+constexpr uint16_t kIconEnd = 3016;
+
+constexpr uint16_t kStatusStart = 4;
+constexpr uint16_t kStatusEnd = 6;
+constexpr uint16_t kStatusMessage = 7;
+
+// All that a session waits for comes as a message.
+constexpr std::chrono::seconds kLongestSleep{10};
+
+// A reply as one line: without the blank in front and the line end, with a blank for each end within.
+std::string OneLine(std::string_view reply) {
+  std::string line;
+  for (char c : reply) {
+    if (c != '\r') line += c == '\n' ? ' ' : c;
+  }
+  while (line.ends_with(' ')) line.pop_back();
+  return line;
+}
+
+}  // namespace
+
+SmtpHandler::SmtpHandler(const LkBackgndData& settings, OutgoingMail& outbox,
+                         const CsWinPlatformData& platformData, BackgndStatusHandler& status,
+                         ZnLogFile* logFile)
+    : settings_(settings),
+      outbox_(outbox),
+      status_(status),
+      chooser_(settings.smtpServer, settings.smtpPort),
+      link_(entry_, platformData, chooser_, *this, logFile) {}
+
+bool SmtpHandler::Run() {
+  if (!outbox_.MessageFileExists()) return true;
+  if (!link_.IsOk()) {
+    errorText_ = LoadString(MailText::kBadServerAddress);
+    return false;
+  }
+  status_.SetTrayIcon(kIconStart);
+  status_.PostStatus(kStatusStart, 0, 0);
+  StartPhase(std::make_unique<SmtpStartSessionCommand>(link_, settings_.smtpServer));
+
+  while (!isFinished_) {
+    const SmtpBaseCommand::Status status = phase_->Poll();
+    if (isFinished_) break;  // aborted while a command was sent
+    switch (status) {
+      case SmtpBaseCommand::Status::kFinished:
+        OnPhaseFinished();
+        break;
+      case SmtpBaseCommand::Status::kRunning:
+        if (WaitAndPump(kLongestSleep)) Abort();
+        break;
+      case SmtpBaseCommand::Status::kRefused:
+        OnRefusal();
+        break;
+      case SmtpBaseCommand::Status::kFailed:
+        GiveUp(phase_->ErrorText());
+        break;
+    }
+  }
+  phase_.reset();
+  if (isAborted_) ReleaseMessage();
+  return !hasFailed_ && !isAborted_ && errorText_.empty();
+}
+
+void SmtpHandler::StartPhase(std::unique_ptr<SmtpBaseCommand> phase) {
+  const std::unique_ptr<SmtpBaseCommand> previous = std::exchange(phase_, std::move(phase));
+  phase_->Start();
+}
+
+void SmtpHandler::OnPhaseFinished() {
+  if (isEnding_) {
+    isFinished_ = true;
+    return;
+  }
+  const bool isReady = NextMessage();
+  if (isFinished_) return;  // aborted while the message was converted
+  const bool isLinkUp = phase_->Poll() != SmtpBaseCommand::Status::kFailed;
+  if (!isReady) return EndSession(isLinkUp);
+  if (!isLinkUp) return GiveUp(phase_->ErrorText());
+  status_.PostStatus(kStatusMessage, ++messageCount_, 0);
+  const ZNString& sender = settings_.senderAddress.empty() ? settings_.popServer : settings_.senderAddress;
+  StartPhase(std::make_unique<SmtpSendMailCommand>(link_, sender, message_, status_));
+}
+
+bool SmtpHandler::NextMessage() {
+  const bool isFirst = std::exchange(isFirstMessage_, false);
+  const OutgoingResult result =
+      isFirst ? outbox_.BeginOutboxScan(message_) : outbox_.FetchNextOutgoing(message_);
+  if (result == OutgoingResult::kFailed) {
+    hasFailed_ = true;
+    errorText_ = LoadString(MailText::kOutboundError);
+    title_ = LoadString(MailText::kOutboundErrorTitle);
+  }
+  // What became of the last message has been taken note of; this one may be another part of it.
+  message_.status = SendState::kNotSent;
+  return result == OutgoingResult::kReady;
+}
+
+void SmtpHandler::OnRefusal() {
+  const ZNString reply = phase_->ErrorText();
+  if (const std::optional<ZNString> address = phase_->HandleRefusal()) {
+    RecordRefusedRecipient(*address, reply);
+    KeepFirstError(LoadString(MailText::kRecipientRefused));
+  } else {
+    GiveUp(reply);
+  }
+}
+
+void SmtpHandler::RecordRefusedRecipient(const ZNString& address, const ZNString& reply) {
+  outbox_.FinishOutgoing(message_);
+  FileSpec errorFile(message_.storedFile);
+  errorFile.SetPath(".ERR");
+  outbox_.AppendBadAddress(errorFile, address, OneLine(reply));
+}
+
+void SmtpHandler::GiveUp(const ZNString& reason) {
+  hasFailed_ = true;
+  KeepFirstError(reason);
+  if (isEnding_) {
+    link_.Close();
+    isFinished_ = true;
+    return;
+  }
+  ReleaseMessage();
+  if (!isFinished_) EndSession(false);
+}
+
+void SmtpHandler::EndSession(bool withQuit) {
+  isEnding_ = true;
+  status_.SetTrayIcon(kIconEnd);
+  status_.PostStatus(kStatusEnd, 0, 0);
+  StartPhase(std::make_unique<SmtpEndSessionCommand>(link_, withQuit));
+}
+
+void SmtpHandler::ReleaseMessage() {
+  if (message_.status == SendState::kSent) outbox_.FetchNextOutgoing(message_);
+  outbox_.ReleaseOutgoing(message_);
+  message_.status = SendState::kNotSent;
+}
+
+void SmtpHandler::KeepFirstError(const ZNString& text) {
+  if (errorText_.empty()) errorText_ = text;
+}
+
+// Every state comes twice; the second time it has a text.
+void SmtpHandler::OnLinkState(StreamState state, const ZNString* text) {
+  if (!text) return;
+  if (phase_) phase_->OnLinkState(state);
+  if (state == StreamState::kClosed && isAborted_) isFinished_ = true;
+  if (state == StreamState::kError && !text->empty()) errorText_ = *text;
+}
+
+void SmtpHandler::Abort() {
+  if (isFinished_) return;
+  isAborted_ = true;
+  link_.Close();
+  while (!isFinished_) WaitAndPump(kLongestSleep);
+}
+
+}  // namespace lark

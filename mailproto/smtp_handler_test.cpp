@@ -1,0 +1,264 @@
+#include "mailproto/smtp_handler.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "foundation/lk_timer.h"
+#include "foundation/message_pump.h"
+#include "mailproto/session_stand_ins.h"
+#include "testing/scripted_server.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+using Surprises = std::map<std::string, std::function<void(ServerTalk&)>>;
+
+// Takes all mail, but for its surprises at lines that begin with their keys. "" is the greeting, "." the end
+// of the data.
+ScriptedServer::Dialogue SmtpServer(Surprises surprises) {
+  return [=](ServerTalk& talk) {
+    const auto answer = [&](std::string_view line, std::string_view reply) {
+      for (const auto& [key, surprise] : surprises) {
+        if (line.starts_with(key) && key.empty() == line.empty()) return surprise(talk);
+      }
+      talk.Say(reply);
+    };
+    answer("", "220-hello\r\n220 there\r\n");
+    for (;;) {
+      const std::string line = talk.Line();
+      answer(line, line == "DATA" ? "354 go\r\n" : "250 ok\r\n");
+      if (line == "QUIT") return;
+      if (line == "DATA") {
+        talk.Until("\r\n.\r\n");
+        answer(".", "250 taken\r\n");
+      }
+    }
+  };
+}
+
+std::function<void(ServerTalk&)> Say(std::string reply) {
+  return [=](ServerTalk& talk) { talk.Say(reply); };
+}
+
+class SmtpSession : public testing::Test {
+ protected:
+  SmtpSession() {
+    data_.smtpServer = "127.0.0.1";
+    data_.senderAddress = "s@h";
+    AddMessage("1", {"a@x"});
+  }
+
+  void AddMessage(const std::string& name, std::vector<ZNString> recipients,
+                  std::string_view text = "hello\r\n") {
+    SmtpMessage message;
+    message.file = home_.Write(name + ".QIM", text);
+    message.storedFile = home_.Path(name + ".EML");
+    message.recipients = std::move(recipients);
+    outbox_.messages.push_back(message);
+  }
+
+  // Runs a session against a server with these surprises. It must leave nothing open.
+  bool Run(Surprises surprises = {}) {
+    const size_t openFiles = CountOpenFiles();
+    const bool isGood = RunWith(SmtpServer(std::move(surprises)));
+    EXPECT_EQ(CountOpenFiles(), openFiles);
+    return isGood;
+  }
+
+  bool RunWith(ScriptedServer::Dialogue dialogue) {
+    ScriptedServer server(std::move(dialogue));
+    data_.smtpPort = server.Port();
+    bool isGood = false;
+    {
+      SmtpHandler session(data_, outbox_, platformData_, status_, &log_);
+      session_ = &session;
+      isGood = session.Run();
+      errorText_ = session.ErrorText();
+      title_ = session.Title();
+    }
+    if (server.Connections() > 0) server.WaitForEnd();
+    heard_ = server.Heard();
+    const size_t helloEnd = heard_.find("\r\n");
+    if (heard_.starts_with("HELO ") && helloEnd > 5) heard_.replace(5, helloEnd - 5, "me");
+    return isGood;
+  }
+
+  TemporaryHome home_;
+  LkTimer timer_{TimerKind::kProgram};
+  ZnLogFile log_;
+  LkBackgndData data_;
+  CsWinPlatformData platformData_;
+  RecordingStatus status_;
+  OutboxStandIn outbox_;
+
+  SmtpHandler* session_ = nullptr;
+  ZNString errorText_;
+  ZNString title_;
+  std::string heard_;
+};
+
+TEST_F(SmtpSession, SendsEachMessageToItsRecipients) {
+  const std::string text = "Subject: x\r\n\r\n..\r\nno line end";
+  outbox_.messages.clear();
+  AddMessage("1", {"a@x", "b@192.0.2.1", "c@[192.0.2.1]", "d"}, text);
+  AddMessage("2", {"e@y"});
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(heard_,
+            "HELO me\r\nMAIL FROM:<s@h>\r\nRCPT TO:<a@x>\r\nRCPT TO:<b@[192.0.2.1]>\r\n"
+            "RCPT TO:<c@[192.0.2.1]>\r\nRCPT TO:<d>\r\nDATA\r\n" +
+                text + "\r\n.\r\nMAIL FROM:<s@h>\r\nRCPT TO:<e@y>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n");
+  EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kSent, SendState::kSent}));
+  EXPECT_EQ(status_.posts, "4,0,0 7,1,0 7,2,0 6,0,0 ");
+  EXPECT_EQ(status_.icons, (std::vector<uint16_t>{3015, 3016}));
+}
+
+TEST_F(SmtpSession, SendsALargeFileUnchanged) {
+  std::string text;
+  for (int i = 0; text.size() < 3000000; i++) text += std::to_string(i) + (i % 7 ? " " : "\r\n");
+  outbox_.messages.clear();
+  AddMessage("1", {"a@x"}, text);
+  EXPECT_TRUE(Run());
+  EXPECT_NE(heard_.find("DATA\r\n" + text + "\r\n.\r\nQUIT\r\n"), heard_.npos);
+}
+
+TEST_F(SmtpSession, DoesNotConnectForAnEmptyOutbox) {
+  outbox_.messages.clear();
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(heard_ + status_.posts, "");
+}
+
+TEST_F(SmtpSession, GivesTheMessageToNobodyWhenARecipientIsRefused) {
+  outbox_.messages.clear();
+  AddMessage("1", {"bad@x", "a@x", "inject@x>\r\nRSET"});
+  AddMessage("2", {"b@x"});
+  EXPECT_FALSE(Run({{"RCPT TO:<bad", Say("550-no\r\n550 such user \r\n")}}));
+  EXPECT_EQ(heard_,
+            "HELO me\r\nMAIL FROM:<s@h>\r\nRCPT TO:<bad@x>\r\nRCPT TO:<a@x>\r\nRSET\r\n"
+            "MAIL FROM:<s@h>\r\nRCPT TO:<b@x>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n");
+  EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kRefused, SendState::kSent}));
+  EXPECT_EQ(outbox_.marked, 2);
+  EXPECT_TRUE(outbox_.badAddresses.starts_with("1.ERR|bad@x|-no 550 such user\n1.ERR|inject@x"))
+      << outbox_.badAddresses;
+  EXPECT_EQ(errorText_, "At least one of the recipients of the message being sent had an invalid address.");
+}
+
+TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
+  for (const char* command : {"", "HELO", "MAIL", "DATA", "."}) {
+    SCOPED_TRACE(command);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"});
+    EXPECT_FALSE(Run({{command, Say("554 go away\r\n")}}));
+    EXPECT_EQ(errorText_, " go away\r\n");
+    EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
+    EXPECT_TRUE(outbox_.outcomes.empty());
+    EXPECT_EQ(outbox_.released, 1);
+  }
+}
+
+TEST_F(SmtpSession, KeepsTheMessageWhenTheConnectionEnds) {
+  const std::pair<const char*, std::function<void(ServerTalk&)>> ends[] = {
+      {"closes", [](ServerTalk& talk) { talk.Close(); }},
+      {"breaks", [](ServerTalk& talk) { talk.Reset(); }},
+      {"cuts the reply",
+       [](ServerTalk& talk) {
+         talk.Say("250-o");
+         talk.Close();
+       }},
+      {"falls silent",
+       [](ServerTalk& talk) {
+         talk.Pause(std::chrono::milliseconds(20));
+         PassFourMinutes();
+         talk.StaySilent();
+       }},
+  };
+  for (const auto& [how, end] : ends) {
+    for (const char* command : {"", "HELO", "MAIL", "RCPT", "DATA", "."}) {
+      SCOPED_TRACE(std::string(how) + " at " + command);
+      outbox_ = OutboxStandIn();
+      AddMessage("1", {"a@x"});
+      EXPECT_FALSE(Run({{command, end}}));
+      EXPECT_NE(errorText_, "");
+      EXPECT_TRUE(outbox_.outcomes.empty());
+      EXPECT_EQ(outbox_.released, 1);
+    }
+  }
+}
+
+// Else the next session would send it again. The session itself may have got as far as QUIT, or not.
+TEST_F(SmtpSession, BooksAMessageThatTheServerTookBeforeItClosed) {
+  Run({{".", [](ServerTalk& talk) {
+          talk.Say("250 taken\r\n");
+          talk.Close();
+        }}});
+  EXPECT_EQ(outbox_.outcomes, std::vector<SendState>{SendState::kSent});
+}
+
+TEST_F(SmtpSession, KeepsTheNextMessageWhenTheServerHasLostPatience) {
+  AddMessage("2", {"b@x"});
+  outbox_.whileFetching = [] {
+    for (int i = 0; i < 10; i++) WaitAndPump(std::chrono::milliseconds(20));
+  };
+  EXPECT_FALSE(Run({{".", [](ServerTalk& talk) {
+                       talk.Say("250 taken\r\n");
+                       talk.Close();
+                     }}}));
+  EXPECT_EQ(outbox_.outcomes, std::vector<SendState>{SendState::kSent});
+  EXPECT_EQ(outbox_.released, 1);
+  EXPECT_NE(errorText_, "");
+}
+
+TEST_F(SmtpSession, TellsWhatTheServerSaidDuringTheUpload) {
+  outbox_.messages.clear();
+  AddMessage("1", {"a@x"}, std::string(2000000, 'x'));
+  EXPECT_FALSE(Run({{"DATA", [](ServerTalk& talk) {
+                       talk.Say("354 go\r\n");
+                       talk.Bytes(100000);
+                       talk.Say("552 too large\r\n");
+                       talk.Until("\r\n.\r\n");
+                       talk.StaySilent();
+                     }}}));
+  EXPECT_EQ(errorText_, " too large\r\n");
+  EXPECT_TRUE(outbox_.outcomes.empty());
+}
+
+TEST_F(SmtpSession, EndsWithoutTheMessageFile) {
+  for (const char* text : {"", "gone"}) {
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"}, text);
+    if (*text) DeleteFile(outbox_.messages[0].file);
+    EXPECT_FALSE(Run());
+    EXPECT_EQ(errorText_, "Error -- file I/O");
+    EXPECT_TRUE(heard_.ends_with("DATA\r\n")) << "the server must not take an empty mail";
+    EXPECT_EQ(outbox_.released, 1);
+  }
+}
+
+TEST_F(SmtpSession, QuitsWhenAMessageCantBeConverted) {
+  outbox_.end = OutgoingResult::kFailed;
+  EXPECT_FALSE(Run());
+  EXPECT_TRUE(heard_.ends_with("\r\n.\r\nQUIT\r\n"));
+  EXPECT_EQ(title_, "Conversion Error");
+}
+
+TEST_F(SmtpSession, CanBeAborted) {
+  outbox_.messages.clear();
+  AddMessage("1", {"a@x"}, std::string(5000000, 'x'));
+  status_.whenMoving = [this] {
+    if (!session_->WasAborted()) session_->Abort();
+  };
+  EXPECT_FALSE(Run());
+  EXPECT_TRUE(outbox_.outcomes.empty());
+  EXPECT_EQ(outbox_.released, 1);
+}
+
+TEST_F(SmtpSession, UsesTheMailboxAddressWithoutASender) {
+  data_.senderAddress.clear();
+  data_.popServer = "ann@pop";
+  EXPECT_TRUE(Run());
+  EXPECT_NE(heard_.find("MAIL FROM:<ann@pop>\r\n"), heard_.npos);
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,144 @@
+#!/usr/bin/python3
+"""Starts Dovecot (POP3, LMTP) and an SMTP server that hands all mail to it, in a folder of their own.
+
+    real_mail_servers.py FOLDER
+
+Prints the two ports, POP3 first, as soon as both servers answer. Ends both when its standard input ends. The
+users are "ann" and "bob", both with the password "secret"; mail to any address goes to its part before the "@".
+"""
+
+import grp
+import os
+import pwd
+import smtplib
+import socket
+import subprocess
+import sys
+import time
+
+from aiosmtpd.controller import Controller
+
+USERS = ["ann", "bob"]
+PASSWORD = "secret"
+
+CONFIG = """
+base_dir = {folder}/run
+state_dir = {folder}/run
+log_path = {folder}/dovecot.log
+protocols = pop3 lmtp
+listen = 127.0.0.1
+ssl = no
+disable_plaintext_auth = no
+auth_mechanisms = plain login apop
+auth_failure_delay = 0
+default_internal_user = {server_user}
+default_internal_group = {server_group}
+default_login_user = {login_user}
+default_vsz_limit = 1G
+first_valid_uid = 1
+mail_location = maildir:~/Maildir
+mail_fsync = never
+passdb {{
+  driver = passwd-file
+  args = scheme=PLAIN {folder}/users
+}}
+userdb {{
+  driver = static
+  args = uid={mail_user} gid={mail_group} home={folder}/mail/%n allow_all_users=yes
+}}
+service pop3-login {{
+  chroot =
+  inet_listener pop3 {{
+    port = {pop_port}
+  }}
+  inet_listener pop3s {{
+    port = 0
+  }}
+}}
+service anvil {{
+  chroot =
+  # Wrong passwords are answered at once.
+  unix_listener anvil-auth-penalty {{
+    mode = 0
+  }}
+}}
+service lmtp {{
+  unix_listener {folder}/lmtp {{
+    mode = 0666
+  }}
+}}
+"""
+
+
+def free_port():
+    with socket.socket() as probe:
+        probe.bind(("127.0.0.1", 0))
+        return probe.getsockname()[1]
+
+
+def accounts():
+    """Who the servers run as: users of their own when root starts them, as in a container, else the caller."""
+    if os.getuid() == 0:
+        mail = pwd.getpwnam("nobody")
+        return dict(server_user="dovecot", server_group="dovecot", login_user="dovenull",
+                    mail_user=mail.pw_uid, mail_group=mail.pw_gid)
+    user = pwd.getpwuid(os.getuid()).pw_name
+    return dict(server_user=user, server_group=grp.getgrgid(os.getgid()).gr_name, login_user=user,
+                mail_user=os.getuid(), mail_group=os.getgid())
+
+
+def start_dovecot(folder, pop_port):
+    who = accounts()
+    os.chmod(folder, 0o755)
+    os.makedirs(folder + "/mail", exist_ok=True)
+    os.chown(folder + "/mail", who["mail_user"], who["mail_group"])
+    with open(folder + "/users", "w") as users:
+        users.writelines(f"{user}:{PASSWORD}\n" for user in USERS)
+    with open(folder + "/dovecot.conf", "w") as config:
+        config.write(CONFIG.format(folder=folder, pop_port=pop_port, **who))
+    return subprocess.Popen(["/usr/sbin/dovecot", "-F", "-c", folder + "/dovecot.conf"],
+                            stdin=subprocess.DEVNULL)
+
+
+class HandToDovecot:
+    def __init__(self, socket_path):
+        self.socket_path = socket_path
+        self.lmtp = None
+
+    async def handle_DATA(self, server, session, envelope):
+        self.lmtp = self.lmtp or smtplib.LMTP(self.socket_path)
+        self.lmtp.sendmail(envelope.mail_from, envelope.rcpt_tos, envelope.original_content)
+        return "250 taken"
+
+
+def wait_for(port, server):
+    for _ in range(300):
+        if server.poll() is not None:
+            sys.exit("dovecot ended: see its log")
+        try:
+            with socket.create_connection(("127.0.0.1", port), timeout=10) as connection:
+                if connection.recv(3) == b"+OK":
+                    return
+        except OSError:
+            pass
+        time.sleep(0.05)
+    sys.exit("dovecot doesn't answer")
+
+
+def main():
+    folder = os.path.abspath(sys.argv[1])
+    pop_port = free_port()
+    dovecot = start_dovecot(folder, pop_port)
+    smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=free_port())
+    try:
+        wait_for(pop_port, dovecot)
+        smtp.start()
+        print(pop_port, smtp.port, flush=True)
+        sys.stdin.read()
+        smtp.stop()
+    finally:
+        dovecot.terminate()
+        dovecot.wait()
+
+
+main()
