@@ -15,7 +15,8 @@ enum class ListingLine { kEntry, kLast, kCutOff };
 // or can't be read.
 ListingLine ReadListingLine(std::istream& stream, std::string& line);
 
-// A decimal number that is the whole text; a sign may stand in front. Larger ones than fit give the largest.
-std::optional<int32_t> ParseListingNumber(std::string_view text);
+// Takes a decimal number from the start of the text; blanks and a sign may stand in front. None, and the text
+// stays, when there is no number. Larger ones than fit give the largest.
+std::optional<int32_t> TakeListingNumber(std::string_view& text);
 
 }  // namespace lark

@@ -7,7 +7,8 @@ namespace lark {
 bool LkPopUniqueMsgID::ParseLine(std::string_view line) {
   const size_t blank = line.find(' ');
   if (blank == line.npos) return false;
-  const std::optional<int32_t> parsed = ParseListingNumber(line.substr(0, blank));
+  std::string_view beginning = line.substr(0, blank);
+  const std::optional<int32_t> parsed = TakeListingNumber(beginning);
   if (!parsed) return false;
   number = *parsed;
   id = line.substr(blank + 1);

@@ -25,7 +25,7 @@ void Pop3Command::SetResult(Pop3Result code) {
     case Pop3Result::kListRefused:
       return;
     default:
-      return SetErrorText(StatusLine());
+      return SetErrorText(Response().StatusLine());
   }
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 #include "mailproto/backgrounder_command.h"
+#include "mailproto/pop3_replies.h"
 
 namespace lark {
 
@@ -38,8 +38,7 @@ class Pop3Command : public BackgrounderCommand {
   // Records a failure; the first one counts. The error text becomes the one that belongs to it.
   void SetResult(Pop3Result code);
 
-  // The server's status line.
-  virtual std::string_view StatusLine() const = 0;
+  Pop3StringResponse& Response() override = 0;
 
  protected:
   // Whether all that was asked of the server so far was granted.

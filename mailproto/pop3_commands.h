@@ -8,7 +8,6 @@
 #include "foundation/zn_string.h"
 #include "mailproto/pop3_command.h"
 #include "mailproto/pop3_message.h"
-#include "mailproto/pop3_replies.h"
 
 namespace lark {
 
@@ -24,7 +23,6 @@ class Pop3SendCommand : public Pop3Command {
   void Send(LkInternetLink& link) override;
   Pop3StringResponse& Response() override { return *response_; }
   Verdict EvaluateReply(CsDataBlock& block) override;
-  std::string_view StatusLine() const override { return response_->StatusLine(); }
 
  private:
   const Pop3Result refusal_;
@@ -39,9 +37,6 @@ class Pop3StartCommand : public Pop3Command {
   void Send(LkInternetLink& link) override;
   Pop3StringResponse& Response() override { return response_; }
   Verdict EvaluateReply(CsDataBlock& block) override;
-  std::string_view StatusLine() const override { return response_.StatusLine(); }
-
-  std::string_view Greeting() const { return response_.ReplyText(); }
 
  private:
   Pop3StringResponse response_;

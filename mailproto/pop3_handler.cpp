@@ -8,6 +8,7 @@
 #include "mailproto/apop.h"
 #include "mailproto/mail_texts.h"
 #include "mailproto/pop3_commands.h"
+#include "platform/files.h"
 #include "platform/message_box.h"
 #include "platform/paths.h"
 #include "platform/processes.h"
@@ -30,6 +31,20 @@ constexpr uint16_t kStatusMessage = 8;
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
 
+// A mail that can't be delivered stays on the server and comes again with each check. That it has come again
+// is the proof that it was still there, so the copies beside the new one are of no use any more.
+void DeleteEarlierCopies(const FileSpec& mail) {
+  const std::string folder = mail.GetDirectoryWithSlash();
+  const auto files = FindFiles(folder + "*" + mail.GetExtension());
+  const std::optional<FileInfo> info = GetFileInfo(mail.GetFullPath());
+  if (!files || !info) return;
+  for (const FileInfo& file : *files) {
+    if (file.size != info->size || file.name == info->name) continue;
+    const std::optional<std::string> text = ReadWholeFile(folder + file.name);
+    if (text && text == ReadWholeFile(mail.GetFullPath())) DeleteFile(folder + file.name);
+  }
+}
+
 }  // namespace
 
 Pop3Handler::Pop3Handler(const LkBackgndData& data, IncomingMail& inbox,
@@ -44,6 +59,10 @@ Pop3Handler::Pop3Handler(const LkBackgndData& data, const CsWinPlatformData& pla
                          BackgndStatusHandler& status)
     : data_(data), status_(status) {
   MakeLink(platformData, nullptr);
+}
+
+Pop3Handler::~Pop3Handler() {
+  if (isDownloading_) message_.file.Delete();
 }
 
 // User names may hold an "@" themselves; host names don't.
@@ -72,7 +91,6 @@ bool Pop3Handler::RunSession(Pop3Mode mode) {
       NextStep();
     }
   }
-  if (isDownloading_) message_.file.Delete();
   return outcome_.errorCode == Pop3Result::kNone;
 }
 
@@ -117,7 +135,7 @@ void Pop3Handler::Start() {
 }
 
 void Pop3Handler::LogIn() {
-  const std::optional<ZNString> digest = MakeApopDigest(command_->StatusLine(), data_.password);
+  const std::optional<ZNString> digest = MakeApopDigest(command_->Response().ReplyText(), data_.password);
   if (digest && data_.useApop) {
     status_.SetTrayIcon(kIconApop);
     return Issue(std::make_unique<Pop3APOP>(userName_, *digest), Step::kPassword);
@@ -207,7 +225,9 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
 void Pop3Handler::OnRetrieved() {
   outcome_.retrieved = true;
   isDownloading_ = false;  // from here on the file belongs to the mail store
+  DeleteEarlierCopies(message_.file);
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
+  if (result == DeliveryResult::kKeptAsText) DeleteEarlierCopies(message_.file);
   if (message_.newMailFiled) outcome_.newMail = true;
   const bool isWanted = isFinished_ || result == DeliveryResult::kDelivered || AskToViewAsText();
   if (isFinished_) return;  // both calls above serve messages, and anything may have happened

@@ -53,6 +53,8 @@ class Pop3Handler : public CxStateHandler {
               BackgndStatusHandler& status, const ZNString& mailboxSelector, ZnLogFile* logFile);
   // Only for kVerify; never logged.
   Pop3Handler(const LkBackgndData& data, const CsWinPlatformData& platformData, BackgndStatusHandler& status);
+  // Deletes the work file of a download that was not finished.
+  ~Pop3Handler() override;
 
   bool RunSession(Pop3Mode mode);
 

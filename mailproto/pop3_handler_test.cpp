@@ -103,20 +103,24 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
     std::string last;
   };
   const Case cases[] = {
+      {"APOP", Pop3Result::kLoginRefused, "-ERR no\r\n", "\r\nQUIT\r\n"},
       {"USER", Pop3Result::kLoginRefused, "-ERR no\r\n", "USER ann\r\nQUIT\r\n"},
       {"PASS", Pop3Result::kLoginRefused, "-ERR no\r\n", "PASS secret\r\nQUIT\r\n"},
       {"XSEL", Pop3Result::kLinkFailed, "-ERR no\r\n", "XSEL Work\r\nQUIT\r\n"},
       {"UIDL", Pop3Result::kNotSupported, "-ERR no\r\n", "UIDL\r\nQUIT\r\n"},
       {"LIST", Pop3Result::kNone, "", "LIST\r\nQUIT\r\n"},
       {"RETR 2", Pop3Result::kNone, "", "RETR 2\r\nQUIT\r\n"},
-      {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nQUIT\r\n"},
-      {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "DELE 2\r\nQUIT\r\n"},
+      {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
+      {"TOP 3", Pop3Result::kNotSupported, "-ERR no\r\n", "TOP 3 0\r\nQUIT\r\n"},
+      {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "TOP 3 0\r\nQUIT\r\n"},
   };
+  mails_.push_back({"C", std::string(1000, 'x') + "\r\n"});
   selector_ = "Work";
   data_.optionFlags = LkBackgndData::kTrackIdentifiers;
   data_.sizeLimit = 1000;
   for (const Case& c : cases) {
     SCOPED_TRACE(c.command);
+    greeting_ = std::string_view(c.command) == "APOP" ? "+OK <1@x>\r\n" : "+OK ready\r\n";
     EXPECT_EQ(Run({{c.command, Refuse}}), c.code == Pop3Result::kNone);
     EXPECT_EQ(outcome_.errorCode, c.code);
     EXPECT_EQ(outcome_.errorText, c.text);
@@ -125,56 +129,48 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
   }
 }
 
-// At every point of the dialogue the server closes, cuts its reply, or breaks the connection. What it was
-// told to delete must have been delivered.
-TEST_F(Pop3Session, EndsAndLosesNothingWhenTheConnectionEnds) {
-  const std::pair<const char*, std::function<void(ServerTalk&)>> ends[] = {
-      {"closes", [](ServerTalk& talk) { talk.Close(); }},
-      {"breaks", [](ServerTalk& talk) { talk.Reset(); }},
-      {"cuts the status line",
-       [](ServerTalk& talk) {
-         talk.Say("+O");
-         talk.Close();
-       }},
-      {"cuts the reply",
-       [](ServerTalk& talk) {
-         talk.Say("+OK\r\nSubject: half\r\n.");
-         talk.Close();
-       }},
-  };
-  for (const auto& [how, end] : ends) {
-    for (const char* command : {"", "USER", "PASS", "LIST", "RETR 1", "RETR 2", "DELE 1", "DELE 2"}) {
-      SCOPED_TRACE(std::string(how) + " at " + command);
-      const bool hasManyLines = std::string_view("LIST RETR 1 RETR 2").find(command) != std::string::npos;
-      if (std::string_view(how) == "cuts the reply" && (!*command || !hasManyLines)) continue;
+// What the server was told to delete must have been delivered.
+TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
+  std::vector<Misbehaviour> misbehaviours(std::begin(kMisbehaviours), std::end(kMisbehaviours));
+  const std::string half = "+OK\r\nSubject: half\r\n.";
+  misbehaviours.push_back({"closes half way", [half](ServerTalk& talk) {
+                             talk.Say(half);
+                             talk.Close();
+                           }});
+  misbehaviours.push_back({"falls silent half way", [half](ServerTalk& talk) {
+                             talk.Say(half);
+                             FallSilent(talk);
+                           }});
+  mails_.push_back({"C", "Subject: 3\r\n\r\n" + std::string(1000, 'x') + "\r\n"});
+  data_.optionFlags = LkBackgndData::kTrackIdentifiers;
+  data_.sizeLimit = 1000;
+  selector_ = "Work";
+  for (const std::string_view command : {"", "APOP", "USER", "PASS", "XSEL", "UIDL", "LIST", "RETR 1",
+                                         "DELE 1", "RETR 2", "DELE 2", "TOP 3", "QUIT"}) {
+    greeting_ = command == "APOP" ? "+OK <1@x>\r\n" : "+OK ready\r\n";
+    const bool hasManyLines = std::string_view("UIDL LIST RETR 1 RETR 2 TOP 3").find(command) != command.npos;
+    for (const auto& [what, act] : misbehaviours) {
+      SCOPED_TRACE(std::string(what) + " at " + std::string(command));
+      if (std::string_view(what).ends_with("half way") && !hasManyLines) continue;
       inbox_->texts.clear();
-      EXPECT_FALSE(Run({{command, end}}));
-      EXPECT_NE(outcome_.errorCode, Pop3Result::kNone);
-      EXPECT_NE(outcome_.errorText, "");
+      const bool isGood = Run({{std::string(command), act}});
+      // The answer to QUIT may be missing, if only the connection ends.
+      EXPECT_TRUE(!isGood || command == "QUIT");
+      EXPECT_EQ(isGood, outcome_.errorCode == Pop3Result::kNone);
+      EXPECT_EQ(isGood, outcome_.errorText.empty());
       EXPECT_TRUE(WorkFiles().empty());
       for (size_t i = 0; i < mails_.size(); i++) {
-        if (heard_.find("DELE " + std::to_string(i + 1)) != heard_.npos) {
-          EXPECT_EQ(inbox_->texts.at(i), mails_[i].text + ".\r\n");
-        }
+        if (heard_.find("DELE " + std::to_string(i + 1)) == heard_.npos) continue;
+        EXPECT_EQ(inbox_->texts.at(i), mails_[i].text + ".\r\n");
       }
     }
   }
 }
 
-TEST_F(Pop3Session, GivesUpAServerThatFallsSilent) {
-  const auto fallSilent = [](ServerTalk& talk) {
-    talk.Say("+OK\r\nSubject: half\r\n");
-    talk.Pause(std::chrono::milliseconds(20));
-    PassFourMinutes();
-    talk.StaySilent();
-  };
-  for (const char* command : {"LIST", "RETR 1"}) {
-    SCOPED_TRACE(command);
-    EXPECT_FALSE(Run({{command, fallSilent}}));
-    EXPECT_EQ(outcome_.errorCode, Pop3Result::kLinkFailed);
-    EXPECT_EQ(outcome_.errorText, "The server did not respond");
-    EXPECT_TRUE(WorkFiles().empty());
-  }
+TEST_F(Pop3Session, SaysThatAServerHasFallenSilent) {
+  EXPECT_FALSE(Run({{"RETR 1", FallSilent}}));
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kLinkFailed);
+  EXPECT_EQ(outcome_.errorText, "The server did not respond");
 }
 
 TEST_F(Pop3Session, EndsWellWhenTheServerClosesInsteadOfAnsweringQuit) {
@@ -240,6 +236,21 @@ TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
   }
 }
 
+TEST_F(Pop3Session, KeepsOneCopyOfAMailThatCantBeDelivered) {
+  ScriptedBoxes boxes;
+  inbox_->result = DeliveryResult::kNotIndexed;
+  for (int check = 0; check < 3; check++) {
+    for (size_t i = 0; i < mails_.size(); i++) boxes.Expect("view the message as text", kAnswerNo);
+    EXPECT_TRUE(Run());
+    EXPECT_EQ(WorkFiles().size(), mails_.size());
+  }
+  inbox_->result = DeliveryResult::kDelivered;
+  mails_.pop_back();
+  EXPECT_TRUE(Run());
+  ASSERT_EQ(WorkFiles().size(), 1u) << "a mail that didn't come again may be nowhere else";
+  EXPECT_EQ(home_.Read(data_.workFolder + WorkFiles()[0]), "Subject: 2\r\n\r\n..\r\nb\nc\r\n.\r\n");
+}
+
 TEST_F(Pop3Session, CanBeAborted) {
   const auto stayHalfWay = [](ServerTalk& talk) {
     talk.Say("+OK\r\nSubject: half\r\n");
@@ -272,7 +283,8 @@ TEST_F(Pop3Session, EndsWhenTheProgramQuits) {
 
 TEST_F(Pop3Session, LogsTheDialogueWithoutItsSecrets) {
   home_.Write(log_.GetFullPath(), "");
-  EXPECT_FALSE(Run({{"PASS", [](ServerTalk& talk) { talk.Say("-ERR unknown: PASS secret\r\n"); }}}));
+  EXPECT_FALSE(
+      Run({{"PASS", [](ServerTalk& talk) { talk.SayInPieces("-ERR unknown: PASS secret\r\n", 21); }}}));
   greeting_ = "+OK <1@x>\r\n";
   EXPECT_TRUE(Run());
   const std::string log = home_.Read(log_.GetFullPath());

@@ -1,6 +1,7 @@
 #include "mailproto/pop3_inbound_coordinator.h"
 
 #include <optional>
+#include <utility>
 
 #include "mailproto/lk_internet_link.h"
 #include "mailproto/mail_texts.h"
@@ -63,6 +64,7 @@ void Pop3InboundCoordinator::NotifyState(StreamState state, const ZNString* text
 void Pop3InboundCoordinator::LogSent(std::string_view line) {
   isRetrieving_ = line.size() > 4 && line.starts_with("RETR");
   secret_.clear();
+  unlogged_.clear();
   std::string shown(line);
   if (const std::optional<size_t> start = FindSecret(line)) {
     const size_t length = line.find('\r') - *start;
@@ -74,7 +76,10 @@ void Pop3InboundCoordinator::LogSent(std::string_view line) {
 
 void Pop3InboundCoordinator::LogReceived(std::string_view bytes) {
   if (isRetrieving_) return;
-  std::string shown(bytes);
+  unlogged_ += bytes;
+  // A secret may come back in two pieces.
+  if (!secret_.empty() && !unlogged_.ends_with('\n')) return;
+  std::string shown = std::exchange(unlogged_, {});
   const std::string omitted = LoadString(MailText::kPasswordOmitted);
   for (size_t at = 0; !secret_.empty() && (at = shown.find(secret_, at)) != shown.npos;
        at += omitted.size()) {

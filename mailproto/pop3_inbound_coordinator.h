@@ -41,6 +41,7 @@ class Pop3InboundCoordinator : public CxInboundCoordinator {
   BackgrounderCommand* current_ = nullptr;
   bool isRetrieving_ = false;  // what comes is a message, not dialogue
   std::string secret_;         // of the last line sent, in case the server repeats it
+  std::string unlogged_;       // the start of a line that may hold it
 };
 
 }  // namespace lark

@@ -17,13 +17,10 @@ constexpr std::string_view kTemporaryFile = "TEMPLIST.DAT";
 constexpr uint16_t kStatusListing = 10;
 constexpr uint16_t kStatusDeleting = 11;
 
-// "17 2048": a message number and a size.
+// "17 2048": a message number and a size. Servers may say more behind them.
 bool ParseSizeLine(std::string_view line, Pop3MailListEntry& entry) {
-  const size_t blank = line.find(' ');
-  if (blank == line.npos) return false;
-  line = line.substr(0, line.find(' ', blank + 1));  // servers may say more
-  const std::optional<int32_t> number = ParseListingNumber(line.substr(0, blank));
-  const std::optional<int32_t> size = ParseListingNumber(line.substr(blank + 1));
+  const std::optional<int32_t> number = TakeListingNumber(line);
+  const std::optional<int32_t> size = TakeListingNumber(line);
   if (!number || !size) return false;
   entry.number = *number;
   entry.size = *size;

@@ -68,7 +68,6 @@ class Pop3MailListHandler : public Pop3Command {
   Pop3StringResponse& Response() override { return subCommand_->Response(); }
   Verdict EvaluateReply(CsDataBlock& block) override { return subCommand_->EvaluateReply(block); }
   bool IsDone() const override { return subCommand_->IsDone(); }
-  std::string_view StatusLine() const override { return subCommand_->StatusLine(); }
 
  protected:
   bool Succeeded() override;

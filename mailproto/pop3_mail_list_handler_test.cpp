@@ -60,6 +60,12 @@ TEST_F(ListStep, LosesOnlyTheLineThatIsBad) {
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 RETR 2 QUIT ") << "a message without a size isn't there";
 }
 
+TEST_F(ListStep, ReadsSizesHoweverTheServerSetsThem) {
+  EXPECT_TRUE(
+      Run({{"LIST", [](ServerTalk& talk) { talk.Say("+OK\r\n1  3\r\n 2 5 bytes\r\n3 6\r\n.\r\n"); }}}));
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 RETR 2 TOP 3 0 QUIT ");
+}
+
 TEST_F(ListStep, FetchesWhatTheUserAskedForFirstAndWhole) {
   struct Case {
     const char* what;

@@ -46,9 +46,6 @@ class Pop3FileResponse : public Pop3StringResponse {
 
   Verdict Parse(std::string_view bytes) override;
 
-  // The whole body has come; what comes now belongs to nothing.
-  bool IsComplete() const { return state_ == State::kComplete; }
-
  private:
   enum class State { kStatusLine, kBody, kComplete };
 

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "foundation/lk_timer.h"
+#include "foundation/message_pump.h"
 #include "mailproto/pop3_handler.h"
 #include "mailproto/session_stand_ins.h"
 #include "testing/scripted_server.h"
@@ -99,6 +100,7 @@ class Pop3Session : public testing::Test {
       outcome_ = session.Outcome();
     }
     server.WaitForEnd();
+    PumpMessages();
     heard_ = server.Heard();
     return isGood;
   }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <iterator>
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "mailproto/backgnd_status_handler.h"
@@ -12,6 +14,7 @@
 #include "mailproto/outgoing_mail.h"
 #include "platform/files.h"
 #include "platform/windows.h"
+#include "testing/scripted_server.h"
 
 namespace lark {
 
@@ -23,13 +26,45 @@ inline size_t CountOpenFiles() {
   return static_cast<size_t>(std::distance(begin(descriptors), end(descriptors)));
 }
 
-// Lets the patience of a session run out: so much time passes at once for its timers. For a server's thread,
-// whose test has an LkTimer of the kind kProgram.
-inline void PassFourMinutes() {
-  const WindowHandle timer = FindWindow("LkTimerWindow", "");
-  constexpr int kTicks = 480;
-  for (int i = 0; i < kTicks; i++) PostMessage(timer, kWmTimer, 100, 0);
+// The server says nothing more, and time flies for the session's timers until it has lost its patience. The
+// test needs an LkTimer of the kind kProgram, and pumps what is left of the time before its next session.
+inline void FallSilent(ServerTalk& talk) {
+  const std::jthread time([](const std::stop_token& stop) {
+    const WindowHandle timer = FindWindow("LkTimerWindow", "");
+    constexpr int kTicksOfAMinute = 120;
+    while (!stop.stop_requested()) {
+      for (int i = 0; i < kTicksOfAMinute; i++) PostMessage(timer, kWmTimer, 100, 0);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+  });
+  talk.StaySilent();
 }
+
+// What servers rarely do, at any point of a dialogue.
+struct Misbehaviour {
+  const char* what;
+  std::function<void(ServerTalk&)> act;
+};
+inline const Misbehaviour kMisbehaviours[] = {
+    {"closes", [](ServerTalk& talk) { talk.Close(); }},
+    {"breaks the connection", [](ServerTalk& talk) { talk.Reset(); }},
+    {"falls silent", FallSilent},
+    {"closes within its first line",
+     [](ServerTalk& talk) {
+       talk.Say("2");
+       talk.Close();
+     }},
+    {"ends its lines with bare line feeds",
+     [](ServerTalk& talk) {
+       talk.Say("+OK\n250 ok\n.\n");
+       FallSilent(talk);
+     }},
+    {"closes within a line without end",
+     [](ServerTalk& talk) {
+       talk.Say(std::string(1 << 20, 'x'));
+       talk.Close();
+     }},
+};
 
 class RecordingStatus : public BackgndStatusHandler {
  public:

@@ -21,7 +21,7 @@ constexpr uint16_t kStatusMessage = 7;
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
 
-// A reply as one line: without the blank in front and the line end, with a blank for each end within.
+// A reply as one line: without its line end, and with a blank for each end within.
 std::string OneLine(std::string_view reply) {
   std::string line;
   for (char c : reply) {

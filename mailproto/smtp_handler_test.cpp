@@ -79,6 +79,7 @@ class SmtpSession : public testing::Test {
       title_ = session.Title();
     }
     if (server.Connections() > 0) server.WaitForEnd();
+    PumpMessages();
     heard_ = server.Heard();
     const size_t helloEnd = heard_.find("\r\n");
     if (heard_.starts_with("HELO ") && helloEnd > 5) heard_.replace(5, helloEnd - 5, "me");
@@ -157,32 +158,46 @@ TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
   }
 }
 
-TEST_F(SmtpSession, KeepsTheMessageWhenTheConnectionEnds) {
-  const std::pair<const char*, std::function<void(ServerTalk&)>> ends[] = {
-      {"closes", [](ServerTalk& talk) { talk.Close(); }},
-      {"breaks", [](ServerTalk& talk) { talk.Reset(); }},
-      {"cuts the reply",
-       [](ServerTalk& talk) {
-         talk.Say("250-o");
-         talk.Close();
-       }},
-      {"falls silent",
-       [](ServerTalk& talk) {
-         talk.Pause(std::chrono::milliseconds(20));
-         PassFourMinutes();
-         talk.StaySilent();
-       }},
-  };
-  for (const auto& [how, end] : ends) {
-    for (const char* command : {"", "HELO", "MAIL", "RCPT", "DATA", "."}) {
-      SCOPED_TRACE(std::string(how) + " at " + command);
+TEST_F(SmtpSession, EndsAndKeepsTheMessageWhateverTheServerDoes) {
+  for (const char* command : {"", "HELO", "MAIL", "RCPT", "DATA", "."}) {
+    for (const auto& [what, act] : kMisbehaviours) {
+      SCOPED_TRACE(std::string(what) + " at " + command);
       outbox_ = OutboxStandIn();
       AddMessage("1", {"a@x"});
-      EXPECT_FALSE(Run({{command, end}}));
+      EXPECT_FALSE(Run({{command, act}}));
       EXPECT_NE(errorText_, "");
       EXPECT_TRUE(outbox_.outcomes.empty());
       EXPECT_EQ(outbox_.released, 1);
     }
+  }
+}
+
+TEST_F(SmtpSession, EndsAndKeepsTheMessageWhenTheUploadStops) {
+  for (const auto& [what, act] : kMisbehaviours) {
+    SCOPED_TRACE(what);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"}, std::string(20000000, 'x'));
+    EXPECT_FALSE(Run({{"DATA", [&act](ServerTalk& talk) {
+                         talk.Say("354 go\r\n");
+                         talk.Bytes(100000);
+                         act(talk);
+                       }}}));
+    EXPECT_NE(errorText_, "");
+    EXPECT_TRUE(outbox_.outcomes.empty());
+    EXPECT_EQ(outbox_.released, 1);
+  }
+}
+
+TEST_F(SmtpSession, FilesWhatWasSentHoweverTheSessionEnds) {
+  std::vector<Misbehaviour> ends(std::begin(kMisbehaviours), std::end(kMisbehaviours));
+  ends.push_back({"refuses", Say("500 no\r\n")});
+  for (const auto& [what, act] : ends) {
+    SCOPED_TRACE(what);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"});
+    const bool isGood = Run({{"QUIT", act}});
+    EXPECT_EQ(isGood, errorText_.empty());
+    EXPECT_EQ(outbox_.outcomes, std::vector<SendState>{SendState::kSent});
   }
 }
 

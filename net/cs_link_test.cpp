@@ -126,6 +126,10 @@ TEST_F(Link, IsClosedOnceHoweverFarItCame) {
   session.Link().Close();
   session.PumpUntilState(StreamState::kClosed);
   EXPECT_EQ(session.States(), "0");
+  session.Link().Open(OpenMode::kDirect);
+  session.Link().Close();
+  session.PumpUntil([&session] { return session.States() != "0"; });
+  EXPECT_EQ(session.States(), "00") << "nothing opens any more";
 
   ScriptedServer server([](ServerTalk& talk) {
     talk.Say("+OK\r\n");

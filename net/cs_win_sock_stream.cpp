@@ -98,9 +98,11 @@ void CsWinSockStream::OnFollowUp(FollowUp what, SocketHandle socket) {
       if (socket == socket_) Write();
       return;
     case FollowUp::kOpened:
-      return SetState(StreamState::kOpen);
+      if (isStarted_) SetState(StreamState::kOpen);
+      return;
     case FollowUp::kListening:
-      return SetState(StreamState::kListening);
+      if (socket == socket_) SetState(StreamState::kListening);
+      return;
     case FollowUp::kClosed:
       return SetState(StreamState::kClosed);
   }

@@ -9,7 +9,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <stdexcept>
+#include <vector>
 
 #include "platform/text_tables.h"
 
@@ -31,10 +33,35 @@ std::string LowerCase(std::string_view hostName) {
   return text;
 }
 
+// Tries both cases of every letter, in byte order. That spares reading a folder of many files for each name
+// that is new there. None when the name isn't ASCII or has so many letters that reading is cheaper; the name
+// itself when no spelling exists.
+std::optional<std::string> TriedSpelling(const std::string& folder, const std::string& name) {
+  constexpr size_t kMostLetters = 6;
+  std::vector<size_t> letters;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const char c = name[i];
+    if (c == '?' || c >= 0x80) return std::nullopt;
+    if ((c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z')) letters.push_back(i);
+  }
+  if (letters.size() > kMostLetters) return std::nullopt;
+  constexpr char kLowerCaseBit = 0x20;
+  for (unsigned spelling = 0; spelling < 1u << letters.size(); ++spelling) {
+    std::string tried = name;
+    for (size_t i = 0; i < letters.size(); ++i) {
+      char& letter = tried[letters[letters.size() - 1 - i]];
+      letter = static_cast<char>(spelling >> i & 1 ? letter | kLowerCaseBit : letter & ~kLowerCaseBit);
+    }
+    if (IsThere(folder + "/" + tried)) return tried;
+  }
+  return name;
+}
+
 // The entry of a folder that has this name but for its case; the first in byte order when there are several.
 // A host name may hold characters that Windows-1252 lacks and that appear above as question marks: it is
 // taken only when no other entry looks the same. Without a match, the name itself.
 std::string SpellingInFolder(const std::string& folder, const std::string& name) {
+  if (const auto tried = TriedSpelling(folder, name)) return *tried;
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   if (!entries) return name;
   const bool isInexact = name.find('?') != std::string::npos;

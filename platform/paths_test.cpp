@@ -26,6 +26,10 @@ TEST(Paths, FindWhatLiesOnTheDiskInAnotherCase) {
   std::ofstream(root + "mail/inbox/DFile") << "y";
   EXPECT_EQ(HostPath(home.Path("Mail\\InBox\\DFile")), root + "mail/inbox/DFile")
       << "the exact name counts first";
+
+  std::ofstream(root + "mail/ab.EML") << "x";
+  std::ofstream(root + "mail/aB.eml") << "y";
+  EXPECT_EQ(HostPath(home.Path("Mail\\AB.Eml")), root + "mail/aB.eml") << "then the first in byte order";
 }
 
 TEST(Paths, ReachNamesThatWindowsCannotSpellUnlessTwoLookTheSame) {

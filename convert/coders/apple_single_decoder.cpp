@@ -121,9 +121,4 @@ void AppleSingleDecoder::ReadFinderInfo(ByteStream& source) {
   folder = info.ReadInt16BE();
 }
 
-void AppleSingleDecoder::SwitchToResourceFork() {
-  forkStream_ = std::move(resourceStream_);
-  StartFork(true);
-}
-
 }  // namespace lark

@@ -19,8 +19,6 @@ class AppleSingleDecoder : public MacFileStream {
   // that end early keep what is there.
   explicit AppleSingleDecoder(std::unique_ptr<ByteStream> source);
 
-  void SwitchToResourceFork() override;
-
  private:
   void ReadEntry(std::unique_ptr<ByteStream>& source, const EntryDescriptor& entry, bool isLast);
   void ReadName(ByteStream& source, uint32_t length);
@@ -29,7 +27,6 @@ class AppleSingleDecoder : public MacFileStream {
 
   std::optional<ScratchFile> dataWorkFile_;
   std::optional<ScratchFile> resourceWorkFile_;
-  std::unique_ptr<ByteStream> resourceStream_;
 };
 
 }  // namespace lark

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "convert/coders/apple_single_format.h"
-#include "convert/coders/big_endian_text.h"
+#include "foundation/big_endian.h"
 
 namespace lark {
 namespace {
@@ -17,24 +17,21 @@ uint32_t DateNumber(int64_t time) {
   return static_cast<uint32_t>(std::clamp(time - AppleSingleBaseTime(), -kLatest, kLatest));
 }
 
-std::string FinderInfo(const MacFileStream& file) {
-  std::string info;
-  AppendLong(info, file.fileType);
-  AppendLong(info, file.creator);
-  AppendWord(info, file.finderFlags);
-  AppendWord(info, static_cast<uint16_t>(file.locationV));
-  AppendWord(info, static_cast<uint16_t>(file.locationH));
-  AppendWord(info, static_cast<uint16_t>(file.folder));
-  return info.append(kExtendedFinderInfo, '\0');
+void WriteFinderInfo(const MacFileStream& file, BigEndianWriter& header) {
+  header.Long(file.fileType);
+  header.Long(file.creator);
+  header.Word(file.finderFlags);
+  header.Word(static_cast<uint16_t>(file.locationV));
+  header.Word(static_cast<uint16_t>(file.locationH));
+  header.Word(static_cast<uint16_t>(file.folder));
+  header.FillTo(header.Size() + kExtendedFinderInfo);
 }
 
-std::string FileDates(const MacFileStream& file) {
-  std::string dates;
-  AppendLong(dates, DateNumber(file.creationTime));
-  AppendLong(dates, DateNumber(file.modificationTime));
-  AppendLong(dates, kDateNeverSet);
-  AppendLong(dates, kDateNeverSet);
-  return dates;
+void WriteFileDates(const MacFileStream& file, BigEndianWriter& header) {
+  header.Long(DateNumber(file.creationTime));
+  header.Long(DateNumber(file.modificationTime));
+  header.Long(kDateNeverSet);
+  header.Long(kDateNeverSet);
 }
 
 }  // namespace
@@ -61,19 +58,22 @@ std::string AppleSingleEncoder::MakeHeader(AppleForm form) const {
     entries.push_back({kResourceForkEntry, static_cast<uint32_t>(file_->resourceForkLength)});
   }
 
-  std::string header;
-  AppendLong(header, isSingle ? kAppleSingleMagic : kAppleDoubleMagic);
-  AppendLong(header, kAppleSingleVersion);
-  header.append(kAppleSingleFiller, '\0');
-  AppendWord(header, static_cast<uint16_t>(entries.size()));
+  BigEndianWriter header;
+  header.Long(isSingle ? kAppleSingleMagic : kAppleDoubleMagic);
+  header.Long(kAppleSingleVersion);
+  header.FillTo(header.Size() + kAppleSingleFiller);
+  header.Word(static_cast<uint16_t>(entries.size()));
   auto offset = static_cast<uint32_t>(kAppleSingleHeader + kEntryDescriptorSize * entries.size());
   for (const Entry& entry : entries) {
-    AppendLong(header, entry.id);
-    AppendLong(header, offset);
-    AppendLong(header, entry.length);
+    header.Long(entry.id);
+    header.Long(offset);
+    header.Long(entry.length);
     offset += entry.length;
   }
-  return header + FinderInfo(*file_) + FileDates(*file_) + file_->name.Text();
+  WriteFinderInfo(*file_, header);
+  WriteFileDates(*file_, header);
+  header.Text(file_->name.View());
+  return header.Record();
 }
 
 void AppleSingleEncoder::SwitchToResourceFork() {

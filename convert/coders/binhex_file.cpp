@@ -3,8 +3,8 @@
 #include <array>
 #include <utility>
 
-#include "convert/coders/big_endian_text.h"
 #include "convert/core/errors.h"
+#include "foundation/big_endian.h"
 
 namespace lark {
 namespace {
@@ -33,19 +33,24 @@ void BinHexCrc16(uint16_t& crc, std::string_view bytes) {
 }
 
 BinHexFileEncoder::BinHexFileEncoder(std::unique_ptr<MacFileStream> file) : file_(std::move(file)) {
-  block_.push_back(static_cast<char>(file_->name.Length()));
-  block_ += file_->name.View();
-  block_.push_back(0);  // version
-  AppendLong(block_, file_->fileType);
-  AppendLong(block_, file_->creator);
-  AppendWord(block_, file_->finderFlags);
-  AppendLong(block_, static_cast<uint32_t>(file_->dataForkLength));
-  AppendLong(block_, static_cast<uint32_t>(file_->resourceForkLength));
-  uint16_t crc = 0;
-  BinHexCrc16(crc, block_);
-  BinHexCrc16(crc, kCrcEnd);
-  AppendWord(block_, crc);
+  BigEndianWriter header;
+  header.PascalText(file_->name.View(), 1 + file_->name.Length());
+  header.Byte(0);  // version
+  header.Long(file_->fileType);
+  header.Long(file_->creator);
+  header.Word(file_->finderFlags);
+  header.Long(static_cast<uint32_t>(file_->dataForkLength));
+  header.Long(static_cast<uint32_t>(file_->resourceForkLength));
+  BinHexCrc16(crc_, header.Record());
+  block_ = header.Record() + TakeCrc();
   SetWindow(block_);
+}
+
+std::string BinHexFileEncoder::TakeCrc() {
+  BinHexCrc16(crc_, kCrcEnd);
+  BigEndianWriter crc;
+  crc.Word(std::exchange(crc_, 0));
+  return crc.Record();
 }
 
 bool BinHexFileEncoder::Refill() {
@@ -56,9 +61,7 @@ bool BinHexFileEncoder::Refill() {
     return true;
   }
 
-  BinHexCrc16(crc_, kCrcEnd);
-  block_.clear();
-  AppendWord(block_, std::exchange(crc_, 0));
+  block_ = TakeCrc();
   SetWindow(block_);
   if (part_ == Part::kDataFork) {
     file_->SwitchToResourceFork();

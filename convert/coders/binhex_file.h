@@ -27,6 +27,9 @@ class BinHexFileEncoder : public ByteStream {
  private:
   enum class Part { kDataFork, kResourceFork, kEnd };
 
+  // Completes the running CRC and begins the next one.
+  std::string TakeCrc();
+
   std::unique_ptr<MacFileStream> file_;
   std::string block_;  // the header, then the CRC of a fork
   Part part_ = Part::kDataFork;

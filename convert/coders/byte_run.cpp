@@ -1,7 +1,6 @@
 #include "convert/coders/byte_run.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace lark {
 namespace {
@@ -51,10 +50,8 @@ bool ByteRunDecoder::Convert(OutputBlock& out) {
     if (byte == 0) {
       out.Put(lastByte_ = marker_);
     } else {
-      size_t copies = byte - 1u;
-      char* to = out.Room(copies);
-      std::memset(to, lastByte_, copies);
-      out.Advance(to + copies);
+      const size_t copies = byte - 1u;
+      out.Advance(std::fill_n(out.Room(copies), copies, static_cast<char>(lastByte_)));
     }
   }
   return !in.empty();

@@ -9,7 +9,6 @@ namespace lark {
 namespace {
 
 constexpr int kLineLength = 80;
-constexpr uint8_t kNoBreakSpace = 0xA0;
 constexpr int kPoints[] = {9, 10, 12, 14, 18, 24, 36};
 constexpr int kLargestSize = static_cast<int>(std::size(kPoints));
 
@@ -18,7 +17,11 @@ constexpr int kLargestSize = static_cast<int>(std::size(kPoints));
 void HtmlWriter::WriteHtmlString(std::string_view text) {
   for (uint8_t byte : text) {
     const bool isBlank = byte == ' ';
-    output_.PutChar(isBlank && afterBlank_ ? kNoBreakSpace : byte);
+    if (isBlank && afterBlank_) {
+      WriteNoBreakSpace();
+    } else {
+      output_.PutChar(byte);
+    }
     afterBlank_ = isBlank;
     if (++column_ > kLineLength && isBlank) {
       WriteUncounted("\r\n");
@@ -27,8 +30,13 @@ void HtmlWriter::WriteHtmlString(std::string_view text) {
   }
 }
 
-void HtmlWriter::WriteHtmlChar(uint8_t byte, uint8_t charsetCode) {
-  std::string_view text = HtmlCharText(byte, charsetCode);
+// Japanese mail has no byte for it.
+void HtmlWriter::WriteNoBreakSpace() {
+  charsetCode_ == kCharsetIso2022Jp ? WriteUncounted("&nbsp;") : output_.PutChar(0xA0);
+}
+
+void HtmlWriter::WriteHtmlChar(uint8_t byte) {
+  std::string_view text = HtmlCharText(byte, charsetCode_);
   WriteHtmlString(text);
   if (text.size() > 1) WriteHtmlString(";");
 }

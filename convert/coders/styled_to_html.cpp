@@ -43,7 +43,7 @@ constexpr std::string_view kSkippedGroups[] = {"info", "stylesheet", "pict", "*"
 class StyledTextReader {
  public:
   StyledTextReader(ByteIStream& input, ByteOStream& output, uint8_t charsetCode)
-      : input_(input), html_(output), charsetCode_(charsetCode) {}
+      : input_(input), html_(output, charsetCode) {}
 
   bool Convert();
 
@@ -68,7 +68,6 @@ class StyledTextReader {
   ByteIStream& input_;
   HtmlWriter html_;
   HtmlStyleTags tags_{html_};
-  const uint8_t charsetCode_;
 
   std::optional<uint8_t> pending_;  // read already, but to be read again
   std::string word_;                // the last control word
@@ -156,7 +155,7 @@ std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
     case '\\':
     case '{':
     case '}':
-      html_.WriteHtmlChar(next, charsetCode_);
+      html_.WriteHtmlChar(next);
       return std::nullopt;
     case '-':
     case '_':
@@ -167,13 +166,13 @@ std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
     case '\n':
       return std::nullopt;
     case '\'':
-      if (auto byte = ReadHexEscape()) html_.WriteHtmlChar(*byte, charsetCode_);
+      if (auto byte = ReadHexEscape()) html_.WriteHtmlChar(*byte);
       return std::nullopt;
   }
   if (!ReadWord(next)) return RunEnd::kEndOfInput;
   auto character = RtfCharacter(word_);
   if (!character) return RunEnd::kControlWord;
-  html_.WriteHtmlChar(*character, charsetCode_);
+  html_.WriteHtmlChar(*character);
   return std::nullopt;
 }
 
@@ -198,7 +197,7 @@ void StyledTextReader::WriteText(uint8_t byte) {
     tags_.OpenStyleTags(style_);
     firstRun_ = FirstRun::kOpen;
   }
-  html_.WriteHtmlChar(byte, charsetCode_);
+  html_.WriteHtmlChar(byte);
 }
 
 void StyledTextReader::HandleWord() {

@@ -142,7 +142,8 @@ bool UUDecoder::Convert(OutputBlock& out) {
     if (line.starts_with('\n')) line.remove_prefix(1);
     if (line.empty()) continue;
     size_t count = Value(line.front());
-    if (count == 0) return false;
+    // The end line alone is left where transport has emptied the line of length 0 before it.
+    if (count == 0 || line.starts_with(kEnd)) return false;
     DecodeLine(line.substr(1), count, out);
   }
   return true;

@@ -35,6 +35,7 @@ TEST(UUEncode, DecodesDamagedLinesByThemselves) {
       {"plain", "begin 644 a\r#0V%T\r`\rend\r", "Cat"},
       {"CR LF", "begin 644 a\r\n#0V%T\r\n#0V%T\r\n \r\nend\r\n", "CatCat"},
       {"lost blanks at the end of a line", "begin 644 a\r&0V%T\r#0V%T\r`\rend\r", "Cat\0\0\0Cat"s},
+      {"lost line of length 0", "begin 644 a\r#0V%T\r\rend\r", "Cat"},
       {"empty line", "begin 644 a\r\r#0V%T\r`\rend\r", "Cat"},
       {"checksum behind the data", "begin 644 a\r#0V%TX\r`\rend\r", "Cat"},
       {"endless line", "begin 644 a\r#0V%T" + std::string(100000, 'x') + "\r#0V%T\r`\r", "CatCat"},

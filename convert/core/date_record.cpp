@@ -20,9 +20,8 @@ int FullYear(int year) {
 
 bool IsDate(int year, int month, int day) {
   constexpr int kFirstYear = 1601;
-  std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
-                                   std::chrono::day(static_cast<unsigned>(day))};
-  return year >= kFirstYear && date.ok();
+  return year >= kFirstYear && month >= 1 && month <= 12 && day >= 1 && day <= 31 &&
+         (std::chrono::year(year) / month / day).ok();
 }
 
 }  // namespace
@@ -42,14 +41,18 @@ DateRecord& DateRecord::SetFromSeconds(uint32_t macSeconds) {
 DateRecord& DateRecord::SetNow() { return SetFromSeconds(GetMacEpochTime()); }
 
 uint32_t DateRecord::ToSeconds() const {
-  constexpr std::chrono::sys_days kStart = std::chrono::January / 1 / 1904;
   int fullYear = FullYear(year);
   bool isTime = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second <= 60;
   if (!IsDate(fullYear, month, day) || !isTime) return 0;
 
-  std::chrono::sys_days date = std::chrono::year(fullYear) / month / day;
-  int64_t seconds = std::chrono::seconds(date - kStart).count() + hour * 3600 + minute * 60 + second;
-  return static_cast<uint32_t>(seconds + (LocalOffsetMinutes() - zone) * 60);
+  LocalTime time;
+  time.year = static_cast<uint16_t>(fullYear);
+  time.month = static_cast<uint16_t>(month);
+  time.day = static_cast<uint16_t>(day);
+  time.hour = static_cast<uint16_t>(hour);
+  time.minute = static_cast<uint16_t>(minute);
+  time.second = static_cast<uint16_t>(second);
+  return SystemTimeToMacSeconds(time) + static_cast<uint32_t>((LocalOffsetMinutes() - zone) * 60);
 }
 
 std::string DateRecord::ToText() const {
@@ -60,9 +63,6 @@ std::string DateRecord::ToText() const {
          (zone >= 0 ? "+" : "-") + TwoDigitText(offset / 60) + TwoDigitText(offset % 60);
 }
 
-std::string TwoDigitText(int number) {
-  number = std::abs(number);
-  return {static_cast<char>('0' + number / 10 % 10), static_cast<char>('0' + number % 10)};
-}
+std::string TwoDigitText(int number) { return NumberToPaddedText(std::abs(number), 2); }
 
 }  // namespace lark

@@ -66,10 +66,10 @@ std::optional<BoundaryLine> FindBoundaryLine(FileStream& stream, std::string_vie
   stream.StepBack(2);
   std::string pattern = std::string("\r\n--").append(boundary);
   while (auto position = stream.FindBytes(pattern)) {
-    bool closing = ConsumeDoubleDash(stream);
-    if (!closing && !EndsBoundary(stream)) continue;
+    bool morePartsFollow = EndsBoundary(stream);
+    if (!morePartsFollow && !ConsumeDoubleDash(stream)) continue;
     SkipBlanks(stream);
-    return BoundaryLine{*position, !closing};
+    return BoundaryLine{*position, morePartsFollow};
   }
   return std::nullopt;
 }

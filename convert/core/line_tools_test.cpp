@@ -51,7 +51,7 @@ class BoundaryTest : public testing::Test {
 
 TEST_F(BoundaryTest, FindsTheDelimiterLinesOfItsOwnBody) {
   std::string body =
-      "\r\n\r\n--X1\r\none --X1\r\n--X10\r\ninner\r\n--X10--\r\n--X1 \t\r\ntwo\n--X1\n\r\n--X1-- "
+      "\r\n\r\n--X1\r\none --X1\r\n--X10\r\ninner\r\n--X10--\r\n--X1-\r\n--X1 \t\r\ntwo\n--X1\n\r\n--X1-- "
       "\r\nepilogue";
   VELLO_File file(home.Write("body", body));
   file.Open(EngineOpen::kRead);

@@ -5,30 +5,22 @@
 
 #include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
+#include "foundation/mac_date.h"
 
 namespace lark {
-namespace {
-
-constexpr size_t kNameLength = 8;
-
-std::string Padded(unsigned number, size_t digits) {
-  std::string text = std::to_string(number);
-  return std::string(digits - text.size(), '0') + text;
-}
-
-}  // namespace
 
 Str255 MakeUniqueWorkFileName(std::string_view prefix, std::string_view extension) {
   constexpr unsigned kOwnerOnly = 0600;
+  constexpr size_t kNameLength = 8;
   size_t digits = kNameLength - std::min(prefix.size(), kNameLength);
-  unsigned names = 1;
+  int names = 1;
   for (size_t i = 0; i < digits; ++i) names *= 10;
 
-  for (unsigned number = 0; number < names; ++number) {
+  for (int number = 0; number < names; ++number) {
     Str255 path(GetWorkFolder());
     path.Append("\\");
     path.Append(prefix);
-    if (digits > 0) path.Append(Padded(number, digits));
+    if (digits > 0) path.Append(NumberToPaddedText(number, digits));
     path.Append(".");
     path.Append(extension);
 

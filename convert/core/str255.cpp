@@ -8,10 +8,10 @@
 
 namespace lark {
 
-void Str255::AssignBytes(std::string_view text) {
-  if (text.size() > kCapacity) ThrowTextTooLong();
-  std::memmove(TextBytes(), text.data(), text.size());
-  SetLength(text.size());
+void Str255::WriteTail(size_t offset, std::string_view text) {
+  if (offset + text.size() > kCapacity) ThrowTextTooLong();
+  if (!text.empty()) std::memmove(TextBytes() + offset, text.data(), text.size());
+  SetLength(offset + text.size());
 }
 
 void Str255::AssignPascal(const void* lengthAndText) {
@@ -24,12 +24,6 @@ void Str255::AssignNumber(int32_t number) { AssignBytes(std::to_string(number));
 void Str255::LoadResourceString(uint32_t id) {
   constexpr size_t kLongestResource = 253;
   AssignBytes(LoadString(id).substr(0, kLongestResource));
-}
-
-void Str255::Append(std::string_view text) {
-  if (Length() + text.size() > kCapacity) ThrowTextTooLong();
-  std::memmove(TextBytes() + Length(), text.data(), text.size());
-  SetLength(Length() + text.size());
 }
 
 void Str255::AppendChar(uint8_t byte) {

@@ -31,7 +31,7 @@ class Str255 {
   std::string Text() const { return std::string(View()); }
   uint8_t At(size_t position) const { return bytes_[position]; }
 
-  void AssignBytes(std::string_view text);
+  void AssignBytes(std::string_view text) { WriteTail(0, text); }
   // Length byte first.
   void AssignPascal(const void* lengthAndText);
   void AssignNumber(int32_t number);
@@ -39,7 +39,7 @@ class Str255 {
   void LoadResourceString(uint32_t id);
   void Clear() { bytes_[0] = 0; }
 
-  void Append(std::string_view text);
+  void Append(std::string_view text) { WriteTail(Length(), text); }
   void Append(const Str255& other) { Append(other.View()); }
   void AppendChar(uint8_t byte);
   // Before the byte at `position`; Length() + 1 appends.
@@ -58,6 +58,8 @@ class Str255 {
   const uint8_t* AsStringPtr() const { return bytes_.data(); }
 
  private:
+  // The string then ends with `text`, which may lie in this string.
+  void WriteTail(size_t offset, std::string_view text);
   void SetLength(size_t length) { bytes_[0] = static_cast<uint8_t>(length); }
   char* TextBytes() { return reinterpret_cast<char*>(bytes_.data()) + 1; }
 

@@ -40,6 +40,9 @@ TEST(Str255, EditsAtPositionsThatCountFromOne) {
   EXPECT_EQ(text, "a");
   text.AssignNumber(-2147483647 - 1);
   EXPECT_EQ(text, "-2147483648");
+  text.AssignBytes({});
+  text.Append(std::string_view());
+  EXPECT_TRUE(text.IsEmpty());
 }
 
 TEST(Str255, ReplacesWithoutLookingAtInsertedText) {

@@ -11,7 +11,6 @@ namespace {
 constexpr size_t kNameField = 32;
 constexpr size_t kAddressAt = 46;
 constexpr size_t kAddressField = 32;
-constexpr std::string_view kContinuationMark = "\x01+";
 constexpr size_t kContinuationAt = 2;
 
 std::string_view TextAt(std::string_view record, size_t offset, size_t fieldSize) {
@@ -26,7 +25,7 @@ StoredRecipient ExtractStoredRecipient(std::string_view records) {
   StoredRecipient recipient;
   for (size_t at = 0; at + kSize <= records.size(); at += kSize) {
     const std::string_view record = records.substr(at, kSize);
-    if (at > 0 && record.starts_with(kContinuationMark)) {
+    if (at > 0 && record.starts_with(AddressList::kContinuationMark)) {
       recipient.address.Append(TextAt(record, kContinuationAt, kSize - kContinuationAt));
       continue;
     }

@@ -75,11 +75,11 @@ bool PassBlank(MailLexer& lexer, bool behindEncodedWord) {
   return !(isFold && behindEncodedWord && IsEncodedWord(lexer));
 }
 
-// The words up to a byte that tells what they are: a name, a local part or a whole address.
-std::string TakePhrase(MailLexer& lexer) {
+// The words up to one of the given bytes, with single blanks between them and without comments.
+std::string TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
   std::string phrase;
   bool behindEncodedWord = false;
-  while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ':', '<', '@'})) {
+  while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), ends)) {
     if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
       bool isBlank = PassBlank(lexer, behindEncodedWord);
       bool wordFollows = lexer.Token() == '.' || BeginsWord(lexer.Token());
@@ -140,7 +140,8 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
   if (!IsOneOf(lexer.Token(), {'<', ':'}) && !BeginsWord(lexer.Token())) ThrowHeaderSyntax();
 
-  std::string phrase = TakePhrase(lexer);
+  // A name, a local part or a whole address: what follows tells.
+  std::string phrase = TakePhrase(lexer, {',', ':', '<', '@'});
   int16_t separator = lexer.Token();
   if (!IsOneOf(separator, {':', '<', '@'})) return NewMailbox(tree, {"", phrase, ""});
   lexer.NextToken();
@@ -245,11 +246,21 @@ NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) 
   return NewTextNode(tree, kind, value);
 }
 
+// Many mailers forget the quotes around boundaries with equals signs and file names with blanks.
+NodeId ParseParameterValue(MailLexer& lexer, SyntaxTree& tree) {
+  if (lexer.SkipBlanksAndComments() == TokenQuotedString) {
+    return ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode);
+  }
+  std::string value = TakePhrase(lexer, {';'});
+  if (value.empty()) ThrowHeaderSyntax();
+  return NewTextNode(tree, HeaderNodeKind::TextNode, value);
+}
+
 NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
   NodeId parameter = ParseTokenValue(lexer, tree, HeaderNodeKind::ParameterNode);
   Expect(lexer, '=');
   lexer.NextToken();
-  tree.AddChild(parameter, ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode));
+  tree.AddChild(parameter, ParseParameterValue(lexer, tree));
   return parameter;
 }
 

@@ -13,7 +13,7 @@
 namespace lark {
 namespace {
 
-// Whoever walks the fields of one kind may take a step for every field each time.
+// Good and bad ones. Whoever walks the fields of one kind may take a step for every field each time.
 constexpr size_t kMaxFields = 4096;
 
 using Production = NodeId (*)(MailLexer&, SyntaxTree&, HeaderNodeKind);
@@ -118,7 +118,7 @@ std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, 
 }
 
 void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
-  while (lexer.Token() != TokenEndOfInput && header.FieldCount() < kMaxFields) {
+  for (size_t fields = 0; lexer.Token() != TokenEndOfInput && fields < kMaxFields; ++fields) {
     try {
       header.AddChild(header.Root(), ParseHeaderField(lexer, header, mode));
     } catch (const mac_error&) {

@@ -128,7 +128,7 @@ TEST(MailHeader, KnowsTransferEncodingsByName) {
   };
   const Case cases[] = {
       {"7bit", TransferEncoding::k7Bit},         {"8BIT", TransferEncoding::k8Bit},
-      {"binary", TransferEncoding::kBinary},     {"BASE64 ", TransferEncoding::kBase64},
+      {"binary", TransferEncoding::kBinary},     {"BASE64 (x)", TransferEncoding::kBase64},
       {"uuencode", TransferEncoding::kUuencode}, {"Quoted-Printable", TransferEncoding::kQuotedPrintable},
       {"x-gzip", TransferEncoding::kUnknown},
   };

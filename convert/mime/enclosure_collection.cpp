@@ -77,7 +77,7 @@ std::unique_ptr<MacFileStream> CMailPart::OpenMacFile() {
     return std::make_unique<AppleSingleDecoder>(std::move(source));
   } catch (const vello_stream_no_data&) {
   } catch (const vello_failure& failure) {
-    if (failure.code != FourChars("Strm")) throw;
+    if (failure.number == kMacCancelled) throw;
   }
   decodedStream->Reset();
   return nullptr;

@@ -3,6 +3,7 @@
 
 #include "convert/coders/binhex_text.h"
 #include "convert/coders/japanese_text.h"
+#include "convert/coders/latin1_text.h"
 #include "convert/coders/uuencode.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/mime/current_text_part.h"
@@ -88,6 +89,10 @@ void CMailPart::AddTextLeaf(const FileStream& body, int64_t start, int64_t end, 
   leaf->charset = charset;
   leaf->decodedStream = std::make_unique<CRLFConverter>(body.MakeSubStream(start, end - start), LineEnd::kCr,
                                                         DotHandling::kRemove);
+  // Text that nobody declared may as well be UTF-8.
+  if (charset == kCharsetLatin1) {
+    leaf->decodedStream = std::make_unique<Utf8ToLatin1>(std::move(leaf->decodedStream));
+  }
   AddChild(std::move(leaf));
 }
 

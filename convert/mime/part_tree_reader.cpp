@@ -30,8 +30,7 @@ bool IsDelimiter(std::string_view line, std::string_view boundary) {
   if (!line.starts_with(boundary)) return false;
   std::string_view rest = line.substr(boundary.size());
   if (rest.starts_with("--")) return !rest.starts_with("---");
-  // An unquoted boundary is known up to its first equals sign only.
-  return rest.empty() || std::string_view(" \t\r\n=").find(rest[0]) != std::string_view::npos;
+  return rest.empty() || std::string_view(" \t\r\n").find(rest[0]) != std::string_view::npos;
 }
 
 // A line with its end; empty at the end of the data.

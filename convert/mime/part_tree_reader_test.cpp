@@ -105,9 +105,11 @@ TEST(PartTreeReader, LosesNothingOfABrokenStructure) {
        "0.0 text/plain [--b||x|]\n"},
       {"no closing delimiter", Mime("multipart/mixed; boundary=b;") + "\n--b\n\nx\n",
        "0.0 multipart/mixed\n 1.1 / [x|]\n"},
-      {"unquoted boundary with an equals sign",
-       Mime("multipart/mixed; boundary=--=_a") + "\n----=_a\n\n-- \n----------\n----=_a\n\ny",
-       "0.0 multipart/mixed\n 1.1 / [-- |----------]\n 1.2 / [y]\n"},
+      {"unquoted boundaries with equals signs",
+       Mime("multipart/mixed; boundary=--=_a") +
+           "\n----=_a\nContent-Type: multipart/mixed; boundary=--=_b\n\n"
+           "----=_b\n\n-- \n----------\n----=_b--\n----=_a\n\ny",
+       "0.0 multipart/mixed\n 1.1 multipart/mixed\n  2.1 / [-- |----------]\n 1.2 / [y]\n"},
       {"inner multipart doesn't close itself",
        Mime("multipart/mixed; boundary=a") +
            "\n--a\nContent-Type: multipart/mixed; boundary=b\n\n--b\n\nx\n--a\n\ny\n--a--\n",

@@ -219,6 +219,7 @@ TEST(LarkspireToInternet, ChoosesTheFormOfAnEnclosureByItsForks) {
 
 TEST(LarkspireToInternet, WritesTextInACharsetAndCodingThatCanBeSent) {
   const std::string japanese = "\x82\xA0";  // Shift-JIS
+  const std::string longest(997, 'a');      // servers needn't take lines above 998 bytes
   struct Case {
     uint8_t charset;
     uint8_t encoding;
@@ -235,6 +236,9 @@ TEST(LarkspireToInternet, WritesTextInACharsetAndCodingThatCanBeSent) {
       {25, 5, japanese, "text/plain iso-2022-jp quoted-printable [あ]\n"},
       {28, 2, japanese, "text/plain iso-2022-jp 8bit [あ]\n"},
       {2, 5, "", "text/plain us-ascii quoted-printable []\n"},
+      {2, 2, longest + "\x8E\r", "text/plain iso-8859-1 8bit [" + longest + "é|]\n"},
+      {2, 2, longest + "a\x8E\r", "text/plain iso-8859-1 quoted-printable [" + longest + "aé|]\n"},
+      {25, 2, longest + japanese, "text/plain iso-2022-jp quoted-printable [" + longest + "あ]\n"},
   };
   OutgoingMail mail;
   for (const Case& c : cases) {
@@ -256,7 +260,8 @@ TEST(LarkspireToInternet, WritesStyledTextAsHtml) {
   };
   const Case cases[] = {
       {"ASCII", 2, "a  b\r", "{\\rtf1 a  b}", "text/html iso-8859-1 quoted-printable [a \u00A0b]\n"},
-      {"Japanese", 25, "\x82\xA0", "{\\rtf1 \\'82\\'a0}", "text/html iso-2022-jp quoted-printable [あ]\n"},
+      {"Japanese", 25, "\x82\xA0", "{\\rtf1 \\'82\\'a0  a}",
+       "text/html iso-2022-jp quoted-printable [あ \u00A0a]\n"},
       {"no RTF", 2, "caf\x8E <1>\r.\r", "?", "text/html iso-8859-1 quoted-printable [café <1>|.|]\n"},
       {"no RTF, Japanese", 25, "\x82\xA0", "?", "text/html iso-2022-jp quoted-printable [あ]\n"},
   };
@@ -273,9 +278,9 @@ TEST(LarkspireToInternet, WritesStyledTextAsHtml) {
   }
 }
 
-TEST(LarkspireToInternet, BreaksLinesWhereTheRecipientOrTheServerNeedsIt) {
+TEST(LarkspireToInternet, BreaksLinesWhereTheRecipientWantsIt) {
   OutboxMessage message;
-  message.body = std::string(1200, 'a') + "\x8E";
+  message.body = std::string(900, 'a') + "\x8E\r";
   auto longestLine = [&](uint16_t wrapColumn) {
     std::istringstream sent(OutgoingMail().Convert(message, {.textEncoding = 2, .wrapColumn = wrapColumn}));
     size_t longest = 0;
@@ -283,8 +288,8 @@ TEST(LarkspireToInternet, BreaksLinesWhereTheRecipientOrTheServerNeedsIt) {
     return longest;
   };
   EXPECT_EQ(longestLine(300), 300u);
-  EXPECT_EQ(longestLine(32767), 998u);
-  EXPECT_EQ(longestLine(0), 998u);
+  EXPECT_EQ(longestLine(32767), 901u);
+  EXPECT_EQ(longestLine(0), 901u);
 }
 
 TEST(LarkspireToInternet, SendsNamesAndSubjectsInAnyCharset) {

@@ -14,9 +14,13 @@ MessageText::MessageText(ReadLKRemote& reader, const MessageEnvelope& envelope,
   if (envelope.hasStyledText && (options.textFormatFlag != 0 || sendsNative_)) {
     styledText_ = reader.OpenStyledText();
   }
-  if (IsSevenBitText(*OpenBodyText(reader, !sendsNative_))) {
+  constexpr auto kQuotedPrintable = static_cast<uint8_t>(TransferEncoding::kQuotedPrintable);
+  if (IsSevenBitText(*OpenPlainBody())) {
     options_.textCharset = kCharsetUsAscii;
-    options_.textEncoding = static_cast<uint8_t>(TransferEncoding::kQuotedPrintable);
+    options_.textEncoding = kQuotedPrintable;
+  } else if (TransferEncoding{options_.textEncoding} == TransferEncoding::k8Bit &&
+             HasTooLongLines(*MakePlainText(OpenPlainBody(), options_))) {
+    options_.textEncoding = kQuotedPrintable;
   }
 }
 
@@ -41,8 +45,10 @@ void MessageText::Write(VELLO_File& file, MailHeader& header, const std::string&
 }
 
 // A form that doesn't travel along is part of the text.
+std::unique_ptr<ByteStream> MessageText::OpenPlainBody() { return OpenBodyText(reader_, !sendsNative_); }
+
 void MessageText::WritePlain(VELLO_File& file, MailHeader& header) {
-  WriteTextPlainPart(file, OpenBodyText(reader_, !sendsNative_), options_, header);
+  WriteTextPlainPart(file, OpenPlainBody(), options_, header);
 }
 
 }  // namespace lark

@@ -17,7 +17,7 @@ namespace lark {
 class MessageText {
  public:
   // The reader must outlive the object. Text that is all ASCII is labelled so, whatever charset the options
-  // name.
+  // name, and lines that are too long to go out as they are get encoded.
   MessageText(ReadLKRemote& reader, const MessageEnvelope& envelope, const OutboundOptions& options);
 
   bool HasAlternatives() const { return styledText_ || sendsNative_; }
@@ -27,6 +27,7 @@ class MessageText {
   void Write(VELLO_File& file, MailHeader& header, const std::string& boundary);
 
  private:
+  std::unique_ptr<ByteStream> OpenPlainBody();
   void WritePlain(VELLO_File& file, MailHeader& header);
 
   ReadLKRemote& reader_;

@@ -21,9 +21,7 @@
 namespace lark {
 namespace {
 
-// Servers may refuse longer lines. Quoted-printable and Base64 keep within it by themselves.
-constexpr int kLongestMailLine = 998;
-constexpr int kUnbroken = 32767;
+constexpr uint16_t kUnbroken = 32767;
 
 void WriteTextHeader(VELLO_File& file, MailHeader& header, std::string_view subtype, uint8_t charset,
                      TransferEncoding encoding) {
@@ -43,15 +41,6 @@ void WriteTextBody(VELLO_File& file, std::unique_ptr<ByteStream> text, TransferE
   WritePartBody(file, std::move(text), DotHandling::kAdd);
 }
 
-std::unique_ptr<ByteStream> BreakLines(std::unique_ptr<ByteStream> text, const OutboundOptions& options) {
-  int limit = options.wrapColumn > 0 && options.wrapColumn < kUnbroken ? options.wrapColumn : kUnbroken;
-  if (TransferEncoding{options.textEncoding} == TransferEncoding::k8Bit) {
-    limit = std::min(limit, kLongestMailLine);
-  }
-  if (limit == kUnbroken) return text;
-  return std::make_unique<LineBreakStream>(std::move(text), static_cast<int16_t>(limit));
-}
-
 std::unique_ptr<ByteStream> FromMac(std::unique_ptr<ByteStream> text, uint8_t charset) {
   if (charset == kCharsetIso2022Jp) return std::make_unique<MacToISO2022JP>(std::move(text));
   return std::make_unique<ByteConverter>(std::move(text), ConversionTableFromMac(charset), Unmapped::kDrop);
@@ -60,12 +49,12 @@ std::unique_ptr<ByteStream> FromMac(std::unique_ptr<ByteStream> text, uint8_t ch
 void WritePlainTextAsHtml(std::unique_ptr<ByteStream> text, ByteOStream& output, uint8_t charset) {
   // Entities name characters of Windows-1252; Japanese text stays as it is until the document is complete.
   if (charset != kCharsetIso2022Jp) text = FromMac(std::move(text), kCharsetLatin1);
-  HtmlWriter html(output);
+  HtmlWriter html(output, charset);
   html.WriteHtmlString("<HTML><HEAD></HEAD><BODY>");
   while (!text->AtEnd()) {
     const uint8_t byte = text->GetByte();
     if (byte != '\r') {
-      html.WriteHtmlChar(byte, charset);
+      html.WriteHtmlChar(byte);
       continue;
     }
     html.WriteUncounted("\r\n");
@@ -73,6 +62,19 @@ void WritePlainTextAsHtml(std::unique_ptr<ByteStream> text, ByteOStream& output,
     html.ResetColumn();
   }
   html.WriteHtmlString("</BODY></HTML>");
+}
+
+// The body takes the place of a styled text that isn't RTF.
+void WriteHtmlDocument(VELLO_File& document, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+                       uint8_t charset) {
+  VelloConvertorStream ports(styledText, document);
+  const bool isRtf = WriteStyledTextAsHtml(ports, ports, charset);
+  ports.Flush();
+  if (isRtf) return;
+  document.SetSize(0);
+  document.Seek(SeekFrom::kStart, 0);
+  WritePlainTextAsHtml(std::move(body), ports, charset);
+  ports.Flush();
 }
 
 // Beyond ASCII a document has nothing but the no-break space of the iso-8859 sets, or Japanese text.
@@ -99,33 +101,49 @@ bool IsSevenBitText(ByteStream& text) {
   return true;
 }
 
+std::unique_ptr<ByteStream> MakePlainText(std::unique_ptr<ByteStream> body, const OutboundOptions& options) {
+  if (options.wrapColumn > 0 && options.wrapColumn < kUnbroken) {
+    body = std::make_unique<LineBreakStream>(std::move(body), static_cast<int16_t>(options.wrapColumn));
+  }
+  return FromMac(std::move(body), options.textCharset);
+}
+
+bool HasTooLongLines(ByteStream& text) {
+  constexpr size_t kLongestLine = 998;
+  size_t length = 0;
+  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
+    for (size_t end; (end = block.find('\r')) != block.npos; block.remove_prefix(end + 1)) {
+      if (length + end > kLongestLine) return true;
+      length = 0;
+    }
+    length += block.size();
+  }
+  return length > kLongestLine;
+}
+
 void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
                         MailHeader& header) {
   const TransferEncoding encoding{options.textEncoding};
   WriteTextHeader(file, header, "plain", options.textCharset, encoding);
-  WriteTextBody(file, FromMac(BreakLines(std::move(body), options), options.textCharset), encoding);
+  WriteTextBody(file, MakePlainText(std::move(body), options), encoding);
 }
 
 void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> body, ByteStream& styledText,
                        const OutboundOptions& options) {
-  const TransferEncoding encoding{options.textEncoding};
   const uint8_t charset = HtmlCharset(options.textCharset);
   ScratchFile document;
-  VelloConvertorStream ports(styledText, document.GetFile());
-  const bool isRtf = WriteStyledTextAsHtml(ports, ports, charset);
-  ports.Flush();
-  if (!isRtf) {
-    document.GetFile().SetSize(0);
-    document.GetFile().Seek(SeekFrom::kStart, 0);
-    WritePlainTextAsHtml(std::move(body), ports, charset);
-    ports.Flush();
-  }
-
-  MailHeader header;
-  WriteTextHeader(file, header, "html", charset, encoding);
+  WriteHtmlDocument(document.GetFile(), std::move(body), styledText, charset);
   std::unique_ptr<ByteStream> html =
       std::make_unique<CRLFConverter>(std::make_unique<FileStream>(document.GetFile()), LineEnd::kCr);
   if (charset == kCharsetIso2022Jp) html = std::make_unique<MacToISO2022JP>(std::move(html));
+  TransferEncoding encoding{options.textEncoding};
+  if (encoding == TransferEncoding::k8Bit && HasTooLongLines(*html)) {
+    encoding = TransferEncoding::kQuotedPrintable;
+  }
+  html->Reset();
+
+  MailHeader header;
+  WriteTextHeader(file, header, "html", charset, encoding);
   WriteTextBody(file, std::move(html), encoding);
 }
 

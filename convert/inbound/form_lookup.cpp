@@ -1,0 +1,62 @@
+#include "convert/inbound/form_lookup.h"
+
+#include "convert/coders/charset_registry.h"
+#include "convert/core/errors.h"
+#include "convert/core/file_stream.h"
+#include "foundation/big_endian.h"
+
+namespace lark {
+namespace {
+
+constexpr std::string_view kStandardFormType = "Lfrm";
+constexpr int64_t kFormHeaderSize = 48;
+
+void AppendEditText(BigEndianWriter& form, uint16_t top, uint16_t bottom, bool hasScrollBar) {
+  constexpr uint16_t kLeft = 8, kRight = 508, kLeftAligned = 0, kFirstFont = 0, kFontSize = 12, kNoStyle = 0;
+  for (uint16_t side : {top, kLeft, bottom, kRight}) form.Word(side);
+  form.Word(FormItem::kEditText);
+  for (uint16_t attribute : {kLeftAligned, kFirstFont, kFontSize, kNoStyle}) form.Word(attribute);
+  form.Word(hasScrollBar);
+  form.Word(0);  // an empty text
+}
+
+std::string MakeBuiltInForm() {
+  constexpr uint16_t kBottom = 430, kRight = 508, kItems = 2;
+  BigEndianWriter form;
+  for (uint16_t side : {uint16_t{0}, uint16_t{0}, kBottom, kRight}) form.Word(side);
+  form.Word(kItems);
+  AppendEditText(form, 102, 122, false);
+  AppendEditText(form, 130, kBottom, true);
+  return form.Record();
+}
+
+}  // namespace
+
+std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileName, uint8_t charset) {
+  Str255 name(fileName);
+  if (charset == kCharsetIso2022Jp || charset == kCharsetJis0208) {
+    name.AssignBytes(fileName.substr(0, fileName.find('.')));
+    name.Append(".Jpn");
+  }
+  Str255 path = folder;
+  path.Append("\\");
+  path.Append(name);
+
+  VELLO_File file(path);
+  if (!file.Exists()) return std::nullopt;
+  file.Open(EngineOpen::kRead);
+  FileStream content(file);
+  char type[kStandardFormType.size()];
+  if (std::string_view(type, content.Read(type, sizeof type)) != kStandardFormType) {
+    throw mac_error(kMacFailure);
+  }
+  content.Skip(kFormHeaderSize - content.Tell());
+  return LKForm::LKFormFromStream(content);
+}
+
+const LKForm& BuiltInForm() {
+  static const LKForm form(MakeBuiltInForm());
+  return form;
+}
+
+}  // namespace lark

@@ -1,0 +1,118 @@
+#include "convert/inbound/internet_to_larkspire.h"
+
+#include <memory>
+#include <string>
+
+#include "convert/core/crlf_converter.h"
+#include "convert/core/line_tools.h"
+#include "convert/desktopmsg/notice_texts.h"
+#include "convert/header/header_parser.h"
+#include "convert/inbound/body_document.h"
+#include "convert/inbound/envelope_builder.h"
+#include "convert/inbound/form_lookup.h"
+#include "convert/inbound/header_field_list.h"
+#include "convert/inbound/inbound_texts.h"
+#include "convert/inbound/message_composer.h"
+#include "convert/mime/current_text_part.h"
+
+namespace lark {
+namespace {
+
+// The header of a message, its empty line included. It is read in several ways.
+class ReceivedHeader {
+ public:
+  // Leaves the message at its body.
+  explicit ReceivedHeader(FileStream& message) : message_(message), start_(message.Tell()) {
+    SkipPastBlankLine(message);
+    length_ = message.Tell() - start_;
+  }
+
+  std::unique_ptr<ByteStream> Open(std::string linePrefix = {}) const {
+    return std::make_unique<CRLFConverter>(message_.MakeSubStream(start_, length_), LineEnd::kCr,
+                                           DotHandling::kRemove, std::move(linePrefix));
+  }
+
+ private:
+  const FileStream& message_;
+  const int64_t start_;
+  int64_t length_;
+};
+
+ContentMapping ReadContentMapping(const Str255& folder) {
+  Str255 path = folder;
+  path.Append("\\Content.map");
+  return ContentMapping(path.View());
+}
+
+}  // namespace
+
+DirectoryRecord InternetToLarkspire::Convert() {
+  try {
+    return ConvertDecoded();
+  } catch (...) {
+    if (!isWriting_) throw;
+    // A message that is understood so far can be stored undecoded at least.
+  }
+  output_.SetSize(0);
+  output_.Seek(SeekFrom::kStart, 0);
+  return WriteUndecodableMessage();
+}
+
+DirectoryRecord InternetToLarkspire::ConvertDecoded() {
+  const ReceivedHeader headerText(input_);
+  const auto header = ParseMailHeader(headerText.Open(), HeaderMode::kFields);
+
+  CMailPart parts;
+  CurrentTextPart htmlPart;
+  if (header->GetMimeVersion().major > 0) {
+    parts.ReadContentParams(*header, input_, htmlPart);
+  } else {
+    parts.DecodeLeaf(input_, defaultCharset_);
+  }
+  const uint8_t htmlCharset = htmlPart.CurrentPartCharset();
+  const auto htmlText = htmlPart.TakeCurrentTextPartStream();
+  const ContentMapping mapping = ReadContentMapping(resourceFolder_);
+
+  BodyDocument body(parts, defaultCharset_);
+  bodyCharset_ = body.Charset();
+  MessageEnvelope envelope = BuildEnvelope(*header, {.isNative = body.NativeMessage() != nullptr,
+                                                     .isStyled = htmlText != nullptr || body.IsStyled()});
+  envelope.charset = bodyCharset_;
+  const auto form = OpenFormFile(resourceFolder_, kStandardForm, bodyCharset_);
+  headerValues_ = MapHeaderFields(*ParseMailHeader(headerText.Open(), HeaderMode::kRaw), *header);
+
+  isWriting_ = true;
+  const auto plainText = body.OpenPlainText();
+  const auto styledText = body.IsStyled() ? body.OpenRtf() : nullptr;
+  const auto enclosedHeader = headerText.Open(" ");
+  return WriteDesktopMessage(output_, {.envelope = envelope,
+                                       .charset = defaultCharset_,
+                                       .form = form ? *form : BuiltInForm(),
+                                       .headerValues = &*headerValues_,
+                                       .body = *plainText,
+                                       .styledText = styledText.get(),
+                                       .nativeMessage = body.NativeMessage(),
+                                       .htmlText = htmlText.get(),
+                                       .htmlCharset = htmlCharset,
+                                       .headerText = enclosedHeader.get(),
+                                       .parts = &parts,
+                                       .mapping = &mapping});
+}
+
+DirectoryRecord InternetToLarkspire::WriteUndecodableMessage() {
+  CRLFConverter text(input_.MakeSubStream(0, FileStream::kToEnd), LineEnd::kCr);
+
+  CharsetString subject;
+  subject.FromMacString(Str255(LoadNoticeText(kUndecodableSubject, bodyCharset_)), kCharsetUsAscii);
+  MailHeader header;
+  header.AddTextField(HeaderNodeKind::SubjectField, subject.Text());
+
+  const auto form = OpenFormFile(resourceFolder_, kStandardForm, bodyCharset_);
+  return WriteDesktopMessage(output_, {.envelope = BuildEnvelope(header, {}),
+                                       .charset = bodyCharset_,
+                                       .form = form ? *form : BuiltInForm(),
+                                       .headerValues = headerValues_ ? &*headerValues_ : nullptr,
+                                       .body = text});
+}
+
+}  // namespace lark

@@ -1,0 +1,276 @@
+// Mail as other programs write it, old and new, and what our users get to see of it.
+
+#include <gtest/gtest.h>
+
+#include "convert/inbound/inbound_test_support.h"
+
+namespace lark {
+namespace {
+
+std::string DescribeAddresses(const AddressList& addresses) {
+  std::string text;
+  for (const AddressEntry& entry : addresses) {
+    if (!text.empty()) text += ", ";
+    text += Shown(entry.GetNameAsMacString().View()) + " <" + entry.addressText.Text() + ">";
+  }
+  return text;
+}
+
+// The header is enclosed in every message and left out here.
+std::string Describe(const InboundMail& mail) {
+  ReadLKRemote reader = mail.Reader();
+  const MessageEnvelope envelope = reader.ReadMessageInfo(2);
+  std::string text = DescribeAddresses(envelope.from) + "\n" + Shown(envelope.subject.View()) + "\n" +
+                     (reader.OpenStyledText() ? "styled " : "") + "[" + Shown(mail.Body()) + "]\n";
+  for (int n = 1; n <= reader.EnclosureCount(); ++n) {
+    const std::string name = Shown(reader.GetEnclosureName(n).View());
+    if (name != "RFC_822_Header.txt") text += name + " [" + Shown(mail.Enclosure(n)) + "]\n";
+  }
+  return text;
+}
+
+struct Letter {
+  const char* what;
+  std::string_view message;
+  std::string_view stored;
+};
+
+const Letter kLetters[] = {
+    {"plain text without MIME",
+     R"(From: ann@x.org (Ann Lee)
+Subject: Hello
+
+Hi there
+..dot
+)",
+     R"(ann <ann@x.org>
+Hello
+[Hi there|.dot|]
+)"},
+    {"UTF-8 in header and body",
+     R"(From: =?UTF-8?Q?Bj=C3=B6rn_=C5=81uk?= <b@x.org>
+Subject: =?utf-8?B?Q2Fmw6kg4oCTIOKCrDU=?=
+MIME-Version: 1.0
+Content-Type: text/plain; charset=utf-8
+Content-Transfer-Encoding: quoted-printable
+
+=E2=80=9CGr=C3=BC=C3=9Fe=E2=80=9D =E2=80=A6 =C5=82=C3=B3d=C5=BA =F0=9F=98=80
+)",
+     R"(Björn Luk <b@x.org>
+Café – €5
+[“Grüße” … lódz ?|]
+)"},
+    {"UTF-8 that the header doesn't declare",
+     "From: \xC3\x85sa Berg <a@x.org>\nSubject: Sm\xC3\xB6rg\xC3\xA5s\n\nSm\xC3\xB6r\n",
+     "Åsa Berg <a@x.org>\nSmörgås\n[Smör|]\n"},
+    {"a UTF-8 part beside a Latin-1 part",
+     R"(From: a@x.org
+Subject: Two
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/plain; charset="UTF-8"
+Content-Transfer-Encoding: base64
+
+w6k=
+--b
+Content-Type: text/plain; charset=iso-8859-1
+Content-Transfer-Encoding: quoted-printable
+
+=E9
+--b
+Content-Type: text/plain; charset=iso-8859-15
+Content-Transfer-Encoding: quoted-printable
+
+=E9=A4
+--b--
+)",
+     "a <a@x.org>\nTwo\n[é|é|é€]\n"},
+    {"text and HTML alternatives with a picture for the HTML",
+     R"(From: a@x.org
+Subject: Page
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary="=_alt"
+
+--=_alt
+Content-Type: text/plain; charset="UTF-8"
+
+Hello *world*
+--=_alt
+Content-Type: multipart/related; boundary="=_rel"
+
+--=_rel
+Content-Type: text/html; charset="UTF-8"
+Content-Transfer-Encoding: quoted-printable
+
+<html><body>Caf=C3=A9 <b>world</b></body></html>
+--=_rel
+Content-Type: image/png; name="logo.png"
+Content-ID: <logo>
+Content-Transfer-Encoding: base64
+
+UE5H
+--=_rel--
+
+--=_alt--
+)",
+     "a <a@x.org>\nPage\nstyled [Café world]\nlogo.png [PNG]\n"},
+    {"HTML as today's mailers write it",
+     R"(From: a@x.org
+Subject: News
+MIME-Version: 1.0
+Content-Type: text/html; charset=utf-8
+
+<!DOCTYPE html><html><head><title>News</title>
+<style type="text/css">p > a { color: red } </style>
+<!--[if mso]><xml>x > y</xml><![endif]-->
+<script>if (a < b) go();</script></head>
+<body><p>Price&nbsp;&mdash; 5&euro;&hellip; &rsquo;ok&rsquo;</p></body></html>
+)",
+     R"(a <a@x.org>
+News
+styled [News|Price — 5€… ’ok’]
+Text00.htm [<!DOCTYPE html><html><head><title>News</title>|
+<style type="text/css">p > a { color: red } </style>|
+<!--[if mso]><xml>x > y</xml><![endif]-->|
+<script>if (a < b) go();</script></head>|
+<body><p>Price&nbsp;&mdash; 5&euro;&hellip; &rsquo;ok&rsquo;</p></body></html>|
+]
+)"},
+    {"attachments with the names that mailers give them",
+     R"(From: a@x.org
+Subject: Files
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+
+See files
+--b
+Content-Type: application/pdf; name="=?UTF-8?B?w5xiZXI=?=
+ =?UTF-8?B?c2ljaHQucGRm?="
+Content-Transfer-Encoding: base64
+
+UERG
+--b
+Content-Type: application/octet-stream
+Content-Disposition: attachment; filename*=UTF-8''na%C3%AFve.txt; filename="na_ve.txt"
+
+one
+--b
+Content-Disposition: attachment;
+ filename*0*=iso-8859-1'fr'%E9t%E9%20;
+ filename*1="2024.txt"
+Content-Type: text/plain; charset=utf-8
+
+two
+--b--
+)",
+     "a <a@x.org>\nFiles\n[See files]\nÜbersicht.pdf [PDF]\nnaïve.txt [one]\nété 2024.txt [two]\n"},
+    {"a signed message",
+     R"(From: a@x.org
+Subject: Signed
+MIME-Version: 1.0
+Content-Type: multipart/signed; micalg=sha-256; protocol="application/pkcs7-signature"; boundary=s
+
+--s
+Content-Type: text/plain
+
+I mean it
+--s
+Content-Type: application/pkcs7-signature; name=smime.p7s
+Content-Transfer-Encoding: base64
+
+U0lH
+--s--
+)",
+     "a <a@x.org>\nSigned\n[I mean it]\nsmime.p7s [SIG]\n"},
+    {"a forwarded message",
+     R"(From: a@x.org
+Subject: Fwd
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=f
+
+--f
+Content-Type: text/plain
+
+Look:
+--f
+Content-Type: message/rfc822
+
+From: b@x.org
+Subject: Inner
+
+Inner text
+--f--
+)",
+     "a <a@x.org>\nFwd\n[Look:|From: b@x.org|Subject: Inner||Inner text]\n"},
+    {"a delivery report",
+     R"(From: MAILER-DAEMON@x.org
+Subject: Undelivered
+MIME-Version: 1.0
+Content-Type: multipart/report; report-type=delivery-status; boundary=r
+
+--r
+
+Sorry
+--r
+Content-Type: message/delivery-status
+
+Action: failed
+--r--
+)",
+     "MAILER-DAEMON <MAILER-DAEMON@x.org>\nUndelivered\n[Sorry]\nDelivery Status [Action: failed]\n"},
+    {"a uuencoded file in the text",
+     R"(From: a@x.org
+Subject: Old
+
+Before
+begin 644 data.txt
+#0V%T
+`
+end
+After
+)",
+     "a <a@x.org>\nOld\n[Before||After|]\ndata.txt [Cat]\n"},
+    {"a multipart whose delimiters are missing",
+     R"(From: a@x.org
+Subject: Broken
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=gone
+
+Still readable
+)",
+     "a <a@x.org>\nBroken\n[Still readable|]\n"},
+    {"a multipart that never ends",
+     R"(From: a@x.org
+Subject: Cut
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/plain
+
+Text
+--b
+Content-Type: application/zip; name=a.zip
+Content-Transfer-Encoding: base64
+
+WklQ)",
+     "a <a@x.org>\nCut\n[Text]\na.zip [ZIP]\n"},
+    {"nothing but text", "just words", "Unknown user <>\n\n[]\n"},
+    {"nothing at all", "", "Unknown user <>\n\n[]\n"},
+};
+
+TEST(ReceivedMail, ComesInAsItsSenderMeantIt) {
+  for (const Letter& letter : kLetters) {
+    SCOPED_TRACE(letter.what);
+    InboundMail mail(letter.message);
+    EXPECT_EQ(Describe(mail.Convert()), letter.stored);
+    EXPECT_EQ(mail.CountWorkFiles(), 0u);
+  }
+}
+
+}  // namespace
+}  // namespace lark

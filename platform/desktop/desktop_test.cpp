@@ -1,0 +1,260 @@
+#include "platform/desktop/desktop.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <QCheckBox>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QMessageBox>
+#include <QPushButton>
+#include <ctime>
+#include <fstream>
+
+#include "platform/desktop/dialogs.h"
+#include "platform/desktop/icons.h"
+#include "platform/desktop/offscreen_application.h"
+#include "platform/desktop/popup_menu.h"
+#include "platform/desktop/scripted_dialogs.h"
+#include "platform/desktop/sounds.h"
+#include "platform/desktop/tray_icon.h"
+#include "platform/desktop/window_presence.h"
+#include "platform/message_queue.h"
+#include "platform/paths.h"
+#include "platform/resources.h"
+#include "platform/scripted_boxes.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr milliseconds kPatience{60000};
+
+class DesktopTest : public testing::Test {
+ protected:
+  DesktopTest() {
+    window_ = CreateWindowWithProcedure(
+        "Test", "the test", [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+          if (onMessage_) onMessage_(message, wParam, lParam);
+          return DefWindowProc(window, message, wParam, lParam);
+        });
+  }
+  ~DesktopTest() override { DestroyWindow(window_); }
+
+  static QMessageBox* OpenBox() { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); }
+
+  // Serves messages until it is so.
+  static void PumpUntil(const std::function<bool()>& isSo) {
+    const auto end = std::chrono::steady_clock::now() + kPatience;
+    while (!isSo()) {
+      ASSERT_LT(std::chrono::steady_clock::now(), end);
+      while (std::optional<Message> message = PeekMessage(Peek::kRemove)) DispatchMessage(*message);
+      if (!isSo()) WaitMessage(milliseconds(50));
+    }
+  }
+
+  TemporaryHome home_;
+  QApplication& application_ = OffscreenApplication();
+  Desktop desktop_;
+  WindowHandle window_ = kNoWindow;
+  std::function<void(uint32_t, uint32_t, uint32_t)> onMessage_;
+};
+
+TEST_F(DesktopTest, AnOpenBoxServesTimersAndMessagesAndAnswersByItsButton) {
+  int ticks = 0;
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message == kWmTimer && ++ticks == 3) OpenBox()->button(QMessageBox::Yes)->click();
+  };
+  SetTimer(window_, 1, 10);
+  EXPECT_EQ(MessageBox(kNoWindow, "<b>Go on?</b>", "Question", kBoxYesNo | kBoxIconQuestion), kAnswerYes);
+  EXPECT_GE(ticks, 3);
+}
+
+TEST_F(DesktopTest, AnOpenBoxUsesNoProcessorTimeWhileNothingHappens) {
+  std::clock_t before = 0;
+  std::clock_t used = 0;
+  int ticks = 0;
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message != kWmTimer) return;
+    if (++ticks == 1) before = std::clock();
+    if (ticks < 3) return;
+    used = std::clock() - before;
+    OpenBox()->button(QMessageBox::Ok)->click();
+  };
+  SetTimer(window_, 1, 500);
+  MessageBox(kNoWindow, "Done.", "Test", kBoxOk);
+  EXPECT_LT(used, CLOCKS_PER_SEC / 5);
+}
+
+TEST_F(DesktopTest, ABoxIsClosedFromOutsideByItsCaption) {
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message != kWmUser) return;
+    EXPECT_EQ(OpenBox()->text(), "The server is gone");
+    PostMessage(FindWindow("", "Larkspire Error"), kWmClose, 0, 0);
+  };
+  PostMessage(window_, kWmUser, 0, 0);
+  EXPECT_EQ(MessageBox(kNoWindow, "The server is gone", "Larkspire Error", kBoxYesNo), kAnswerNo);
+}
+
+TEST_F(DesktopTest, AQuitEndsOpenBoxesAndStaysForTheMainLoop) {
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message == kWmUser) MessageBox(kNoWindow, "inner", "Test", kBoxOk);
+    if (message == kWmUser + 1) PostQuitMessage(5);
+  };
+  PostMessage(window_, kWmUser, 0, 0);
+  PostMessage(window_, kWmUser + 1, 0, 0);
+  EXPECT_EQ(MessageBox(kNoWindow, "outer", "Test", kBoxYesNoCancel), kAnswerCancel);
+  Message message;
+  EXPECT_FALSE(GetMessage(message));
+  EXPECT_EQ(message.wParam, 5u);
+
+  PostMessage(window_, kWmUser + 1, 0, 0);
+  EXPECT_EQ(desktop_.Run(), 5);
+  EXPECT_EQ(PeekMessage(Peek::kKeep), std::nullopt);
+}
+
+TEST_F(DesktopTest, AWaitForMessagesLetsQtWork) {
+  bool hasFired = false;
+  QTimer::singleShot(20, [&] {
+    hasFired = true;
+    PostMessage(window_, kWmUser, 0, 0);
+  });
+  Message message;
+  ASSERT_TRUE(GetMessage(message));
+  EXPECT_EQ(message.message, kWmUser);
+  EXPECT_TRUE(hasFired);
+
+  // Nor does a queue that is never empty keep Qt out.
+  hasFired = false;
+  QTimer::singleShot(1, [&] { hasFired = true; });
+  while (!hasFired) {
+    PostMessage(window_, kWmUser, 0, 0);
+    ASSERT_TRUE(GetMessage(message));
+  }
+
+  const auto start = std::chrono::steady_clock::now();
+  while (WaitMessage(milliseconds(100))) continue;
+  EXPECT_GE(std::chrono::steady_clock::now() - start, milliseconds(100));
+}
+
+TEST_F(DesktopTest, TheMenuPostsTheChosenCommand) {
+  PopupMenu menu;
+  menu.Append(110, "Open Larkspire\tCtrl+O");
+  menu.AppendSeparator();
+  menu.Append(105, "&Work Online");
+  menu.Insert(1, 108, "Open LK Pro Scrollbell");
+  EXPECT_EQ(menu.Commands(), (std::vector<uint32_t>{110, 108, 0, 105}));
+  menu.Modify(105, "Immediately Cancel", false);
+  EXPECT_EQ(menu.Text(105), "Immediately Cancel");
+  EXPECT_FALSE(menu.IsEnabled(105));
+
+  std::vector<uint32_t> commands;
+  onMessage_ = [&](uint32_t message, uint32_t wParam, uint32_t) {
+    if (message == kWmInitMenuPopup) menu.Enable(105, true);
+    if (message == kWmCommand) commands.push_back(wParam);
+    if (message == kWmUser) {
+      auto* open = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+      ASSERT_TRUE(open);
+      open->setActiveAction(open->actions().back());
+      QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+      QApplication::sendEvent(open, &enter);
+    }
+  };
+  PostMessage(window_, kWmUser, 0, 0);
+  menu.Track(window_);
+  PopupMenu::SetChooser([](const PopupMenu&) { return 108u; });
+  menu.Track(window_);
+  PopupMenu::SetChooser({});
+  PumpUntil([&] { return commands.size() == 2; });
+  EXPECT_EQ(commands, (std::vector<uint32_t>{105, 108}));
+}
+
+TEST_F(DesktopTest, TheTrayIconTellsOfRightAndDoubleClicks) {
+  std::vector<uint32_t> clicks;
+  onMessage_ = [&](uint32_t message, uint32_t wParam, uint32_t lParam) {
+    if (message == kWmUser + 3 && wParam == 100) clicks.push_back(lParam);
+  };
+  TrayIcon icon(window_, 100, kWmUser + 3, 3000, "Larkspire Relaymate");
+  auto* shown = application_.findChild<QSystemTrayIcon*>();
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(shown->toolTip(), "Larkspire Relaymate");
+  emit shown->activated(QSystemTrayIcon::Trigger);
+  emit shown->activated(QSystemTrayIcon::Context);
+  emit shown->activated(QSystemTrayIcon::DoubleClick);
+  emit shown->activated(QSystemTrayIcon::Trigger);
+  emit shown->activated(QSystemTrayIcon::Trigger);
+  PumpUntil([&] { return clicks.size() == 3; });
+  EXPECT_EQ(clicks,
+            (std::vector<uint32_t>{kWmRightButtonUp, kWmLeftButtonDoubleClick, kWmLeftButtonDoubleClick}));
+}
+
+TEST_F(DesktopTest, AWindowOnTheScreenCanBeFoundRestoredAndClosed) {
+  QWidget widget;
+  widget.setWindowTitle("Form 1");
+  WindowPresence presence(widget, "LarkspireFormEditorClass");
+  const WindowHandle found = FindWindow("LarkspireFormEditorClass", "");
+  ASSERT_EQ(found, presence.Handle());
+  EXPECT_FALSE(IsWindowVisible(found));
+  widget.showMinimized();
+  EXPECT_TRUE(IsIconic(found));
+  widget.setWindowTitle("Form 2");
+  EXPECT_EQ(GetWindowText(found), "Form 2");
+  ShowWindow(found, Show::kRestore);
+  PumpUntil([&] { return !widget.isMinimized(); });
+  EXPECT_TRUE(widget.isVisible());
+  EXPECT_FALSE(IsIconic(found));
+  PostMessage(found, kWmClose, 0, 0);
+  PumpUntil([&] { return !widget.isVisible(); });
+  EXPECT_FALSE(IsWindowVisible(found));
+}
+
+TEST_F(DesktopTest, AScriptAnswersBoxesEvenWhenItWasThereFirst) {
+  ScriptedBoxes boxes;
+  Desktop another;
+  boxes.Expect("Go on?", kAnswerYes);
+  EXPECT_EQ(MessageBox(kNoWindow, "Go on?", "Question", kBoxYesNo), kAnswerYes);
+}
+
+TEST_F(DesktopTest, AScriptUsesDialogs) {
+  ScriptedDialogs script;
+  script.Expect([](QDialog& dialog) {
+    dialog.findChild<QCheckBox*>()->setChecked(true);
+    dialog.accept();
+  });
+  QDialog dialog;
+  QCheckBox box("Sound", &dialog);
+  EXPECT_EQ(RunDialog(dialog), QDialog::Accepted);
+  EXPECT_TRUE(box.isChecked());
+}
+
+TEST_F(DesktopTest, PicturesComeFromTheProgramsResources) {
+  static constexpr char kPicture[] = "/* XPM */ static char*a[]={\"2 2 1 1\",\"x c #ff0000\",\"xx\",\"xx\"};";
+  static const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(kPicture),
+                                              sizeof kPicture - 1);
+  static const ByteBlocks blocks{{"ICON", "3999", bytes}};
+  EXPECT_EQ(LoadIcon(3999).pixmap(2, 2).toImage().pixelColor(1, 1), QColor(255, 0, 0));
+  EXPECT_TRUE(LoadIcon(3998).isNull());
+}
+
+TEST_F(DesktopTest, SoundsArePlayedByTheFirstPlayerThereIs) {
+  const std::string folder = HostPath(home_.MakeFolder("bin"));
+  const std::string pathBefore = std::getenv("PATH");
+  setenv("PATH", folder.c_str(), 1);
+  const std::string sound = home_.Write("new mail.wav", "x");
+  EXPECT_FALSE(PlaySound(sound)) << "no player";
+  ASSERT_EQ(mkfifo((folder + "answer").c_str(), 0600), 0);
+  std::ofstream(folder + "paplay") << "#!/bin/sh\necho \"$1\" > " << folder << "answer\n";
+  ASSERT_EQ(chmod((folder + "paplay").c_str(), 0700), 0);
+  EXPECT_TRUE(PlaySound(sound));
+  std::string played;
+  std::getline(std::ifstream(folder + "answer"), played);
+  EXPECT_EQ(played, HostPath(sound));
+  EXPECT_FALSE(PlaySound(""));
+  EXPECT_FALSE(PlaySound(home_.Path("gone.wav")));
+  setenv("PATH", pathBefore.c_str(), 1);
+}
+
+}  // namespace
+}  // namespace lark

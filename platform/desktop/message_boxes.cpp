@@ -1,0 +1,65 @@
+#include "platform/desktop/message_boxes.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+QString Display(const std::string& text) { return QString::fromStdString(WindowsToUtf8(text)); }
+
+QMessageBox::StandardButtons Buttons(uint32_t type) {
+  switch (type & kBoxButtons) {
+    case kBoxOkCancel:
+      return QMessageBox::Ok | QMessageBox::Cancel;
+    case kBoxYesNoCancel:
+      return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    case kBoxYesNo:
+      return QMessageBox::Yes | QMessageBox::No;
+    default:
+      return QMessageBox::Ok;
+  }
+}
+
+QMessageBox::Icon Picture(uint32_t type) {
+  switch (type & kBoxPicture) {
+    case kBoxIconError:
+      return QMessageBox::Critical;
+    case kBoxIconQuestion:
+      return QMessageBox::Question;
+    case kBoxIconExclamation:
+      return QMessageBox::Warning;
+    case kBoxIconInformation:
+      return QMessageBox::Information;
+    default:
+      return QMessageBox::NoIcon;
+  }
+}
+
+}  // namespace
+
+int ShowMessageBox(MessageBoxRequest& request) {
+  QMessageBox box(Picture(request.type), Display(request.caption), Display(request.text),
+                  Buttons(request.type), QApplication::activeWindow());
+  // The text may quote a server or a mail: it is never markup.
+  box.setTextFormat(Qt::PlainText);
+  request.whenClosed = [&box] { box.done(QDialog::Rejected); };
+  const int button = box.exec();
+  request.whenClosed = {};
+  switch (button) {
+    case QMessageBox::Ok:
+      return kAnswerOk;
+    case QMessageBox::Cancel:
+      return kAnswerCancel;
+    case QMessageBox::Yes:
+      return kAnswerYes;
+    case QMessageBox::No:
+      return kAnswerNo;
+    default:
+      return AnswerOfClosedBox(request.type);
+  }
+}
+
+}  // namespace lark

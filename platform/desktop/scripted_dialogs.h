@@ -1,0 +1,53 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QDialog>
+#include <deque>
+
+#include "platform/desktop/dialogs.h"
+
+namespace lark {
+
+// While it lives, a test's script uses the modal dialogs. A dialog that nobody expected fails the test, and
+// so does one that didn't come or that the script leaves open.
+class ScriptedDialogs {
+ public:
+  // Fills in fields and presses buttons; must end the dialog.
+  using Step = std::function<void(QDialog&)>;
+
+  ScriptedDialogs() {
+    before_ = SetDialogHandler([this](QDialog& dialog) { return Use(dialog); });
+  }
+  ~ScriptedDialogs() {
+    SetDialogHandler(std::move(before_));
+    EXPECT_TRUE(steps_.empty()) << steps_.size() << " expected dialogs didn't come";
+  }
+  ScriptedDialogs(const ScriptedDialogs&) = delete;
+  ScriptedDialogs& operator=(const ScriptedDialogs&) = delete;
+
+  void Expect(Step step) { steps_.push_back(std::move(step)); }
+
+ private:
+  int Use(QDialog& dialog) {
+    if (steps_.empty()) {
+      ADD_FAILURE() << "unexpected dialog: " << dialog.windowTitle().toStdString();
+      return QDialog::Rejected;
+    }
+    const Step step = std::move(steps_.front());
+    steps_.pop_front();
+    dialog.setModal(true);
+    dialog.show();
+    step(dialog);
+    if (dialog.isVisible()) {
+      ADD_FAILURE() << "the script left this dialog open: " << dialog.windowTitle().toStdString();
+      dialog.reject();
+    }
+    return dialog.result();
+  }
+
+  std::deque<Step> steps_;
+  DialogHandler before_;
+};
+
+}  // namespace lark

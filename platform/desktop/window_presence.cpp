@@ -1,0 +1,58 @@
+#include "platform/desktop/window_presence.h"
+
+#include <QEvent>
+
+#include "platform/text_tables.h"
+
+namespace lark {
+
+WindowPresence::WindowPresence(QWidget& widget, std::string_view className) : widget_(widget) {
+  window_ = CreateWindowWithProcedure(className, Utf8ToWindows(widget.windowTitle().toStdString()),
+                                      [this](WindowHandle, uint32_t message, uint32_t wParam,
+                                             uint32_t lParam) { return OnMessage(message, wParam, lParam); });
+  widget_.installEventFilter(this);
+}
+
+WindowPresence::~WindowPresence() { DestroyWindow(window_); }
+
+bool WindowPresence::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::WindowTitleChange) {
+    SetWindowText(window_, Utf8ToWindows(widget_.windowTitle().toStdString()));
+  }
+  const bool mayChangeShow = event->type() == QEvent::Show || event->type() == QEvent::Hide ||
+                             event->type() == QEvent::WindowStateChange;
+  if (mayChangeShow) PublishShow(window_, CurrentShow());
+  return QObject::eventFilter(watched, event);
+}
+
+uint32_t WindowPresence::OnMessage(uint32_t message, uint32_t wParam, uint32_t lParam) {
+  switch (message) {
+    case kWmActivate:
+      widget_.raise();
+      widget_.activateWindow();
+      return 0;
+    case kWmClose:
+      widget_.close();
+      return 0;
+    case kWmShowWindow:
+      Obey(static_cast<Show>(wParam));
+      return 0;
+    default:
+      return DefWindowProc(window_, message, wParam, lParam);
+  }
+}
+
+void WindowPresence::Obey(Show show) {
+  const Show wanted = show == Show::kRestore ? Show::kNormal : show;
+  if (wanted == CurrentShow()) return;
+  if (wanted == Show::kHide) widget_.hide();
+  if (wanted == Show::kNormal) widget_.showNormal();
+  if (wanted == Show::kMinimize) widget_.showMinimized();
+}
+
+Show WindowPresence::CurrentShow() const {
+  if (!widget_.isVisible()) return Show::kHide;
+  return widget_.isMinimized() ? Show::kMinimize : Show::kNormal;
+}
+
+}  // namespace lark

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "mailproto/lk_communicator.h"
+
+namespace lark {
+
+// The relay's side of its link with the desktop client: a hidden window where commands arrive, and messages
+// to the client's own hidden window. That one is looked up each time, so a client may come and go.
+class BackgrndLkComm : public LkCommunicator {
+ public:
+  static constexpr const char* kWindowName = "BckgndLkInterfaceWindow";
+  // The command that asks for a check, from whoever hears of new mail.
+  static constexpr uint32_t kCheckMail = 503;
+
+  // What the client is asked for or told, by Post.
+  static constexpr uint32_t kAttach = 204;
+  static constexpr uint32_t kNotificationDone = 205;
+  static constexpr uint32_t kOutboxSent = 206;
+  static constexpr uint32_t kOnlineSettingChanged = 207;
+  static constexpr uint32_t kMailArrived = 208;
+  static constexpr uint32_t kWriteLoggedUser = 209;
+
+  // Answers a command with the number that its sender gets.
+  using CommandHandler = std::function<uint32_t(uint32_t code, uint32_t argument)>;
+
+  explicit BackgrndLkComm(CommandHandler onCommand);
+  ~BackgrndLkComm() override;
+  BackgrndLkComm(const BackgrndLkComm&) = delete;
+  BackgrndLkComm& operator=(const BackgrndLkComm&) = delete;
+
+  // False when the window could not be made: then no command ever comes.
+  bool IsReady() const { return window_ != kNoWindow; }
+
+  bool ClientWindowExists() const;
+
+  bool PostIfClientPresent(uint32_t code, uint32_t value = 0);
+  bool Post(uint32_t code, uint32_t value) override { return PostIfClientPresent(code, value); }
+
+  // Tells the client that the relay is there. True when its user is to be logged in.
+  bool AttachClient();
+
+  // Reports progress.
+  void PostToClient(uint16_t code, uint16_t first, uint16_t second);
+
+  // Brings the client's main window before the user. False without a client.
+  bool RaiseClientWindow();
+
+  // Starts the client from the installation folder.
+  static bool StartClient();
+
+  static void NotifyTickerClosing();
+
+ private:
+  bool FindClientWindow();
+
+  WindowHandle window_ = kNoWindow;
+};
+
+}  // namespace lark

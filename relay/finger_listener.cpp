@@ -1,0 +1,80 @@
+#include "relay/finger_listener.h"
+
+#include <string_view>
+
+#include "relay/backgrnd_lk_comm.h"
+
+namespace lark {
+namespace {
+
+constexpr const char* kWindowName = "LkFingerInterfaceWindow";
+constexpr uint32_t kSocketMessage = kWmUser + 5;
+constexpr int kBacklog = 128;
+
+}  // namespace
+
+void FingerListener::Start() {
+  Stop();
+  if (StartSockets() != 0) return;
+  hasStartedSockets_ = true;
+  if (!Listen()) Stop();
+}
+
+bool FingerListener::Listen() {
+  window_ = CreateWindowWithProcedure(
+      kWindowName, kWindowName,
+      [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+        if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
+        OnSocketEvent(wParam, lParam & 0xFFFF);
+        return 0u;
+      });
+  listener_ = OpenSocket();
+  return window_ != kNoWindow && listener_ != kInvalidSocket && BindSocket(listener_, port_) &&
+         ListenSocket(listener_, kBacklog) &&
+         SelectSocketEvents(listener_, window_, kSocketMessage, kSocketAccept | kSocketClose);
+}
+
+void FingerListener::Stop() {
+  for (const SocketHandle peer : peers_) CloseSocket(peer);
+  peers_.clear();
+  if (listener_ != kInvalidSocket) CloseSocket(listener_);
+  listener_ = kInvalidSocket;
+  if (window_ != kNoWindow) DestroyWindow(window_);
+  window_ = kNoWindow;
+  if (hasStartedSockets_) CleanUpSockets();
+  hasStartedSockets_ = false;
+}
+
+void FingerListener::OnSocketEvent(SocketHandle socket, uint32_t event) {
+  if (event == kSocketAccept) return Accept();
+  if (!peers_.contains(socket)) return;
+  if (event == kSocketRead) Answer(socket);
+  ClosePeer(socket);
+}
+
+void FingerListener::Accept() {
+  const SocketHandle peer = AcceptSocket(listener_, nullptr);
+  if (peer == kInvalidSocket) return;
+  peers_.insert(peer);
+  if (!SelectSocketEvents(peer, window_, kSocketMessage, kSocketRead | kSocketClose)) ClosePeer(peer);
+}
+
+// One read decides: whoever sends no whole line in it gets no answer.
+void FingerListener::Answer(SocketHandle peer) {
+  constexpr std::string_view kAnswer = "OK\r\n";
+  char request[100];
+  const int length = ReceiveSocket(peer, request, sizeof request);
+  if (length <= 0) return;
+  if (std::string_view(request, static_cast<size_t>(length)).find("\r\n") == std::string_view::npos) return;
+  SendSocket(peer, kAnswer.data(), static_cast<int>(kAnswer.size()));
+  const WindowHandle relay = FindWindow(BackgrndLkComm::kWindowName, BackgrndLkComm::kWindowName);
+  if (relay != kNoWindow)
+    PostMessage(relay, LkCommunicator::kInterfaceMessage, BackgrndLkComm::kCheckMail, 0);
+}
+
+void FingerListener::ClosePeer(SocketHandle peer) {
+  peers_.erase(peer);
+  CloseSocket(peer);
+}
+
+}  // namespace lark

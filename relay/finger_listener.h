@@ -1,0 +1,42 @@
+#pragma once
+
+#include <set>
+
+#include "platform/sockets.h"
+
+namespace lark {
+
+// Listens on the finger port while the relay works online, so that a mail server or a neighbour can tell of
+// new mail: any line gets "OK" for an answer, and the relay checks its mail. A port that can't be had leaves
+// everything else as it is.
+class FingerListener {
+ public:
+  static constexpr uint16_t kFingerPort = 79;
+
+  // Port 0 takes a free one.
+  explicit FingerListener(uint16_t port = kFingerPort) : port_(port) {}
+  ~FingerListener() { Stop(); }
+  FingerListener(const FingerListener&) = delete;
+  FingerListener& operator=(const FingerListener&) = delete;
+
+  void Start();
+  void Stop();
+
+  // 0 while nothing listens.
+  uint16_t Port() const { return listener_ == kInvalidSocket ? 0 : LocalPort(listener_); }
+
+ private:
+  bool Listen();
+  void OnSocketEvent(SocketHandle socket, uint32_t event);
+  void Accept();
+  void Answer(SocketHandle peer);
+  void ClosePeer(SocketHandle peer);
+
+  const uint16_t port_;
+  bool hasStartedSockets_ = false;
+  WindowHandle window_ = kNoWindow;
+  SocketHandle listener_ = kInvalidSocket;
+  std::set<SocketHandle> peers_;
+};
+
+}  // namespace lark

@@ -1,0 +1,62 @@
+#include "relay/finger_listener.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "foundation/message_pump.h"
+#include "relay/backgrnd_lk_comm.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr uint32_t kLoopback = 0x7F000001;
+
+// Connects, sends the request and reads to the end.
+std::string Finger(uint16_t port, const std::string& request) {
+  const SocketHandle socket = OpenSocket();
+  std::string answer = "(refused)";
+  if (ConnectSocket(socket, kLoopback, port)) {
+    SendSocket(socket, request.data(), static_cast<int>(request.size()));
+    answer.clear();
+    char buffer[16];
+    for (int count; (count = ReceiveSocket(socket, buffer, sizeof buffer)) > 0;) {
+      answer.append(buffer, static_cast<size_t>(count));
+    }
+  }
+  CloseSocket(socket);
+  return answer;
+}
+
+TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
+  const TemporaryHome home;
+  std::vector<uint32_t> commands;
+  const BackgrndLkComm relay([&](uint32_t code, uint32_t) {
+    commands.push_back(code);
+    return 4u;
+  });
+  FingerListener listener(0);
+  listener.Start();
+  const uint16_t port = listener.Port();
+  ASSERT_NE(port, 0);
+  const auto finger = [port](const std::string& request) {
+    auto answer = std::async(std::launch::async, Finger, port, request);
+    while (answer.wait_for(milliseconds(0)) != std::future_status::ready) WaitAndPump(milliseconds(10));
+    PumpMessages();
+    return answer.get();
+  };
+  EXPECT_EQ(finger("bob\r\n"), "OK\r\n");
+  EXPECT_EQ(finger("\r\n"), "OK\r\n");
+  EXPECT_EQ(commands, (std::vector<uint32_t>{503, 503}));
+  EXPECT_EQ(finger("bob"), "");
+  EXPECT_EQ(commands.size(), 2u);
+
+  listener.Stop();
+  EXPECT_EQ(finger("bob\r\n"), "(refused)");
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,147 @@
+#include "relay/lk_backgrnd.h"
+
+#include <QCoreApplication>
+#include <iostream>
+#include <utility>
+
+#include "foundation/mac_date.h"
+#include "platform/message_queue.h"
+#include "relay/guarded_call.h"
+#include "relay/relay_texts.h"
+
+namespace lark {
+
+LkBackgrnd::LkBackgrnd()
+    : client_([this](uint32_t code, uint32_t argument) { return OnCommand(code, argument); }),
+      mainWindow_(CreateWindowWithProcedure(
+          LoadString(RelayText::kMainWindowClass), LoadString(RelayText::kProgramName),
+          [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+            uint32_t result = 0;
+            GuardedCall("main window", [&] { result = MainWndProc(window, message, wParam, lParam); });
+            return result;
+          })),
+      display_(mainWindow_, client_, [this] { return IdleIcon(); }) {
+  if (QCoreApplication::instance()) menu_ = std::make_unique<TrayMenu>();
+  isReady_ = client_.IsReady() && mainWindow_ != kNoWindow && timer_.IsReady();
+}
+
+LkBackgrnd::~LkBackgrnd() {
+  if (isReady_) BackgrndLkComm::NotifyTickerClosing();
+  if (mainWindow_ != kNoWindow) DestroyWindow(mainWindow_);
+}
+
+int LkBackgrnd::Run() {
+  constexpr Accelerator kKeys[] = {
+      {15, static_cast<uint32_t>(MenuCommand::kOpenClientByKey)},  // Ctrl+O
+      {1, static_cast<uint32_t>(MenuCommand::kAcknowledge)},       // Ctrl+A
+  };
+  if (client_.ClientWindowExists()) {
+    if (client_.AttachClient()) LoginUser();
+  } else if (!BackgrndLkComm::StartClient()) {
+    std::cerr << LoadString(RelayText::kClientNotFound) << std::endl;
+    return 1;
+  }
+  Message message;
+  while (GetMessage(message)) {
+    if (!TranslateAccelerator(mainWindow_, kKeys, message)) DispatchMessage(message);
+  }
+  return static_cast<int>(message.wParam);
+}
+
+bool LkBackgrnd::TakeDeferred(Deferred request) {
+  return std::exchange(deferred_, deferred_ & ~request) & request;
+}
+
+void LkBackgrnd::RunDeferredRequests() {
+  TakeDeferred(kDeferredStop);  // the transfer that it meant has ended
+  if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
+  if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
+  if (TakeDeferred(kDeferredSend)) SendMailNow();
+  if (TakeDeferred(kDeferredCheck)) {
+    platformData_.SetHangUp(true);
+    OnCommand503();
+  }
+  if (TakeDeferred(kDeferredReload)) ReloadPrefs();
+}
+
+void LkBackgrnd::StartCheckTimer() {
+  if (checkItem_) return;
+  checkItem_ = timer_.AddItem([this] { GuardedCall("tick", [this] { OnTick(); }); }, NewMailNotice::kTick);
+}
+
+void LkBackgrnd::StopCheckTimer() {
+  if (checkItem_) timer_.RemoveItem(std::exchange(checkItem_, nullptr));
+}
+
+void LkBackgrnd::OnTick() {
+  CheckIfDue();
+  if (boxes_.IsErrorBoxShown()) return boxes_.CountDown();
+  if (!actions_.IsBusy()) notice_.Tick(isOnline_);
+}
+
+void LkBackgrnd::CheckIfDue() {
+  AccountDesc* account = user_.Account();
+  if (!account) return;
+  account->MarkDueByTime();
+  if (actions_.IsBusy() || isOnHold_) return;
+  const uint32_t due = account->NextCheckTime();
+  if (isOnline_ && due != 0 && GetMacEpochTime() >= due) {
+    platformData_.SetDialUp(true);
+    platformData_.SetHangUp(false);
+    CheckMailAlt();
+    SendMailNow();
+  }
+  PostIdleStatus();
+}
+
+void LkBackgrnd::NotifyAfterCheck(bool isUrgent) {
+  client_.PostIfClientPresent(BackgrndLkComm::kMailArrived);
+  StartCheckTimer();
+  notice_.NotifyNewMail(isUrgent, isOnline_);
+  client_.PostIfClientPresent(BackgrndLkComm::kNotificationDone);
+}
+
+// The time of the next check, or that there is none.
+void LkBackgrnd::PostIdleStatus() {
+  constexpr uint16_t kNextCheck = 1;
+  constexpr uint16_t kOffline = 2;
+  const AccountDesc* account = user_.Account();
+  if (!account || !isOnline_ || isOnlineForTransfer_) return client_.PostToClient(kOffline, 0, 0);
+  const uint32_t due = account->NextCheckTime();
+  client_.PostToClient(kNextCheck, static_cast<uint16_t>(due), static_cast<uint16_t>(due >> 16));
+}
+
+uint16_t LkBackgrnd::IdleIcon() const {
+  return isOnline_ || notice_.IsPending() ? notice_.Icon() : kIconOffline;
+}
+
+void LkBackgrnd::ShowErrorBox(const std::string& text, const std::string& caption) {
+  const std::chrono::minutes patience{user_.Settings().errorBoxTimeout};
+  boxes_.ShowErrorBox(text, caption, kBoxTaskModal, patience);
+}
+
+// True when a session was under way and has been stopped.
+bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
+  const bool isFirst = !isStopping_;
+  const bool isRunning = actions_.IsSessionRunning();
+  if (isRunning && !isFirst) actions_.EndAtOnce();
+  if (isRunning && isFirst) {
+    if (ask && MessageBox(kNoWindow, LoadString(RelayText::kAskToStop), LoadString(RelayText::kProgramName),
+                          kBoxYesNo | kBoxIconQuestion | kBoxTaskModal) != kAnswerYes) {
+      return false;
+    }
+    isStopping_ = true;
+    UpdateMenuItems();
+    actions_.Abort();
+  }
+  if (goOffline) {
+    SetOnline(false);
+    ChangeOnlineSetting(true);
+  }
+  if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
+  if (isFirst) isStopping_ = false;
+  UpdateMenuItems();
+  return isRunning && isFirst;
+}
+
+}  // namespace lark

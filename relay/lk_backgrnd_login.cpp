@@ -1,0 +1,110 @@
+#include "platform/clock.h"
+#include "platform/message_queue.h"
+#include "prefs/lk_prefs_data.h"
+#include "prefs/pref_store.h"
+#include "relay/guarded_call.h"
+#include "relay/lk_backgrnd.h"
+#include "relay/relay_texts.h"
+
+namespace lark {
+
+using std::chrono::milliseconds;
+
+// Empty when the client gives no answer that could be a user.
+std::string LkBackgrnd::AskClientForLoggedUser() {
+  constexpr milliseconds kPatience{30000};
+  constexpr milliseconds kStep{50};
+  TEvent& isWritten = blocks_.loggedUser.Event();
+  isWritten.Reset();
+  if (!client_.PostIfClientPresent(BackgrndLkComm::kWriteLoggedUser)) return {};
+  const uint32_t start = GetTickCount();
+  while (!isWritten.Wait(kStep)) {
+    if (GetTickCount() - start >= kPatience.count() || !client_.ClientWindowExists()) return {};
+    // Answers what the client itself waits for, and leaves all other messages for later.
+    PeekMessage(Peek::kKeep);
+  }
+  return ReadUserName(blocks_.loggedUser).value_or("");
+}
+
+// Takes over the client's current user, whoever was there before.
+void LkBackgrnd::LoginUser() {
+  if (isAskingForUser_) return;  // the login that is under way will do
+  isAskingForUser_ = true;
+  const std::string user = AskClientForLoggedUser();
+  isAskingForUser_ = false;
+
+  SetLoggedUserName(std::string_view(user));
+  if (user.empty() || !LoadUser()) {
+    LkPrefsData::Destroy();
+    user_.Forget();
+    LogOut();
+    if (!user.empty())
+      ShowErrorBox(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
+    return;
+  }
+  isLoggedIn_ = true;
+  FollowOnlineSetting();
+}
+
+void LkBackgrnd::LogOut() {
+  SetOnline(false);
+  isLoggedIn_ = false;
+}
+
+void LkBackgrnd::LogOutAfterStop() {
+  AcknowledgeNotification();
+  LogOut();
+}
+
+// False when the user's settings are damaged or out of reach; then those from before stay.
+bool LkBackgrnd::LoadUser() {
+  LkPrefsData::Destroy();
+  // Fails for any damaged section. Those that count here are read once more.
+  GuardedCall("preferences", [] { LkPrefsData::Create(); });
+  bool isLoaded = false;
+  GuardedCall("user", [&] {
+    user_.BuildFolderTable();
+    isLoaded = true;
+  });
+  if (isLoaded) platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
+  return isLoaded;
+}
+
+void LkBackgrnd::ReloadUserData() {
+  if (!isLoggedIn_) return;
+  const bool wasOffline = user_.WorksOffline();
+  if (!LoadUser()) {
+    return ShowErrorBox(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
+  }
+  if (user_.WorksOffline() != wasOffline) FollowOnlineSetting();
+}
+
+void LkBackgrnd::FollowOnlineSetting() {
+  SetOnline(!user_.WorksOffline());
+  if (!isOnline_) return;
+  PostMenuCommand(MenuCommand::kCheckMail);
+  PostMenuCommand(MenuCommand::kSendMail);
+}
+
+// The client keeps the setting.
+void LkBackgrnd::ChangeOnlineSetting(bool offline) {
+  if (user_.WorksOffline() == offline) return;
+  user_.SetWorkOffline(offline);
+  client_.PostIfClientPresent(BackgrndLkComm::kOnlineSettingChanged);
+}
+
+void LkBackgrnd::SetOnline(bool on) {
+  isOnline_ = on;
+  isOnlineForTransfer_ = false;
+  if (on) {
+    StartCheckTimer();
+    finger_.Start();
+  } else {
+    if (!notice_.IsPending()) StopCheckTimer();
+    finger_.Stop();
+  }
+  display_.SetTrayIcon(on ? 0 : kIconOffline);
+  UpdateMenuItems();
+}
+
+}  // namespace lark

@@ -1,0 +1,282 @@
+#include "relay/lk_backgrnd.h"
+
+#include <atomic>
+
+#include "foundation/mac_date.h"
+#include "foundation/message_pump.h"
+#include "platform/clock.h"
+#include "platform/desktop/offscreen_application.h"
+#include "relay/relay_fixture.h"
+#include "testing/standin/mail_folder.h"
+
+namespace lark {
+namespace {
+
+using std::chrono::milliseconds;
+
+const std::vector<Mail> kOneMail = {{"A", "From: bob@lark.example\r\nSubject: Lunch\r\n\r\nAt noon?\r\n"}};
+
+TEST_F(RelayTest, AnswersEachCommandByItsTable) {
+  ann_.system.workOnline = false;
+  account_.checkWithAll = false;
+  struct Case {
+    uint32_t code;
+    uint32_t answer;
+  };
+  const Case cases[] = {{101, 201}, {250, 4}, {400, 300}, {401, 0}, {402, 4}, {400, 301},  {502, 4},
+                        {503, 4},   {504, 4}, {505, 4},   {506, 4}, {507, 4}, {508, 4},    {509, 4},
+                        {510, 4},   {511, 0}, {512, 1},   {513, 4}, {514, 4}, {515, 1500}, {516, 4},
+                        {517, 4},   {518, 4}, {519, 4},   {520, 4}, {521, 4}, {522, 0},    {0, 0}};
+  const int exitCode = Run([&](DesktopClient& client) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.code);
+      EXPECT_EQ(client.Ask(static_cast<RelayCommand>(c.code)), c.answer);
+    }
+    SharedText forTicker("DOZOLoggedUserData", 512);
+    EXPECT_EQ(ReadUserName(forTicker), "ann");
+  });
+  EXPECT_EQ(exitCode, 0);
+}
+
+TEST_F(RelayTest, FetchesMailAfterTheLoginAndTellsOfIt) {
+  const ScriptedServer server(Pop3Server(kOneMail, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return Told(client).starts_with("208 205 "); }, kPatience));
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+  const std::vector<ClientMail> inbox = ReadMailFolder(ann_.MailFolder("Inbox"));
+  ASSERT_EQ(inbox.size(), 1u);
+  EXPECT_EQ(inbox[0].subject, "Lunch");
+}
+
+// The server holds the first check until the client has asked for everything else.
+TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
+  std::promise<void> mayGoOn;
+  const std::shared_future<void> goOn = mayGoOn.get_future().share();
+  std::string order;
+  const ScriptedServer pop([&](ServerTalk& talk) {
+    order += "check ";
+    if (order == "check ") goOn.wait();
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  });
+  const ScriptedServer smtp([&](ServerTalk& talk) {
+    order += "send ";
+    talk.Say("421 not now\r\n");
+  });
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  account_.smtpPort = static_cast<int16_t>(smtp.Port());
+  ann_.system.workOnline = false;
+  ann_.Save();
+  PutIntoOutbox(ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"},
+                                            .recipients = {{"Bob", "bob@lark.example"}},
+                                            .subject = "Yes",
+                                            .text = "At noon."});
+  ScriptedBoxes boxes;
+  boxes.Expect("", kAnswerOk);
+  boxes.Expect("", kAnswerOk);
+  Run([&](DesktopClient& client) {
+    client.Tell(static_cast<RelayCommand>(509));
+    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+    EXPECT_EQ(client.Ask(kIsIdle), 0u);
+    EXPECT_EQ(client.VerifyPopUser("ann", "x", "ann@127.0.0.1"), 201u);
+    EXPECT_EQ(client.Ask(kIsIdle), 0u) << "the transfer still runs";
+    EXPECT_EQ(client.ReadCurrentCheck(), "ann Lee(inbox)");
+    EXPECT_EQ(client.Ask(kReloadPrefs), 0u);
+    EXPECT_EQ(client.Ask(kCheckAndSend), 4u);
+    EXPECT_EQ(client.Ask(kSendMail), 4u);
+    EXPECT_EQ(client.Ask(kStopRequest, kStopAndLogOut), 4u);
+    EXPECT_EQ(client.Ask(kIsLoggedIn), 300u);
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_EQ(client.Ask(kIsLoggedIn), 301u);
+  });
+  EXPECT_EQ(order, "check send check send ");
+}
+
+TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
+  std::promise<void> mayGoOn;
+  const ScriptedServer server(Pop3Server(kOneMail, "+OK\r\n", {{"USER", [&](ServerTalk& talk) {
+                                                                  mayGoOn.get_future().wait();
+                                                                  talk.Say("+OK\r\n");
+                                                                }}}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  AccountRecord other = account_;
+  other.id = 7;
+  ann_.accounts.otherAccounts = {other};
+  ClientUser bob("bob");
+  bob.system.workOnline = false;
+  bob.Save();
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    client.SetUser("bob");
+    client.Tell(kLogIn);
+    EXPECT_TRUE(client.WaitForLogin(kPatience));
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+  EXPECT_EQ(server.Connections(), 1) << "the rest was ann's";
+  EXPECT_EQ(ReadMailFolder(ann_.MailFolder("Inbox")).size(), 1u);
+  EXPECT_EQ(ReadMailFolder(bob.MailFolder("Inbox")).size(), 0u);
+}
+
+TEST_F(RelayTest, StopsATransferWithinASecond) {
+  ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    const auto start = std::chrono::steady_clock::now();
+    client.Ask(kStopTransfer);
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, kAtOnce);
+  });
+  EXPECT_EQ(server.Connections(), 1);
+}
+
+TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {
+  std::atomic<bool> wasAsked = false;
+  ScriptedBoxes boxes;
+  boxes.Expect("stop the current message transfer", [&](MessageBoxRequest&) {
+    wasAsked = true;
+    return kAnswerNo;
+  });
+  const ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    ChooseInMenu(MenuCommand::kWorkOnline);
+    EXPECT_TRUE(client.WaitUntil([&] { return wasAsked.load(); }, kPatience));
+    EXPECT_EQ(client.Ask(kIsIdle), 0u);
+    EXPECT_EQ(Told(client), "") << "the relay still works online";
+  });
+}
+
+TEST_F(RelayTest, ChecksWhenItIsTimeAndOnlyOnce) {
+  constexpr int kMinutes = 15;
+  FakeClock clock(1'800'000'000'000);
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  account_.periodicCheck = true;
+  account_.checkMinutes = kMinutes;
+  const auto nextCheckIs = [](const DesktopClient& client, uint32_t time) {
+    const DesktopClient::Notice& last = client.Notices().back();
+    return last.isStatus && last.code == 1 && last.value == time;
+  };
+  Run([&](DesktopClient& client) {
+    for (int checks = 1; checks <= 2; ++checks) {
+      EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == checks; }, kPatience));
+      const uint32_t next = GetMacEpochTime() + kMinutes * 60;
+      EXPECT_TRUE(client.WaitUntil([&] { return nextCheckIs(client, next); }, kPatience));
+      EXPECT_FALSE(client.WaitUntil([&] { return server.Connections() > checks; }, 3 * NewMailNotice::kTick));
+      clock.Advance(kMinutes * 60'000);
+    }
+  });
+}
+
+TEST_F(RelayTest, StaysLoggedOutWhenTheClientDoesNotSayWho) {
+  FakeClock clock(1'800'000'000'000);
+  Run(
+      [&](DesktopClient& client) {
+        const auto isAsked = [&] { return !client.Notices().empty() && client.Notices().back().code == 209; };
+        EXPECT_TRUE(client.WaitUntil(isAsked, kPatience));
+        EXPECT_EQ(client.Ask(kIsLoggedIn), 301u) << "answers even while it waits itself";
+        clock.Advance(30'001);
+        EXPECT_TRUE(WaitUntilIdle(client));
+        EXPECT_EQ(client.Ask(kCheckAndSend), 4u);
+        client.SetAnswersForUser(true);
+        client.Tell(kLogIn);
+        EXPECT_TRUE(client.WaitForLogin(kPatience));
+      },
+      false);
+}
+
+TEST_F(RelayTest, TakesNobodyFromDamagedSettings) {
+  ann_.system.workOnline = false;
+  ann_.Save();
+  const std::string accounts = ann_.MailFolder("..\\LK Pro Relaymate Prefs") + "Accounts";
+  ScriptedBoxes boxes;
+  boxes.Expect("settings of the current user", kAnswerOk);
+  Run([&](DesktopClient& client) {
+    client.Ask(kLogOut);
+    const std::string sound = ReadWholeFile(accounts).value();
+    WriteWholeFile(accounts, sound.substr(0, sound.size() / 2));
+    client.SetUser("ann");
+    client.Tell(kLogIn);
+    EXPECT_FALSE(client.WaitForLogin(kPatience));
+    WriteWholeFile(accounts, sound);
+    client.SetUser("ann");
+    client.Tell(kLogIn);
+    EXPECT_TRUE(client.WaitForLogin(kPatience));
+  });
+}
+
+TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
+  const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer second(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(first.Port());
+  AccountRecord other = account_;
+  other.id = 7;
+  other.popPort = static_cast<int16_t>(second.Port());
+  ann_.accounts.otherAccounts = {other};
+  ann_.system.workOnline = false;
+  Run([&](DesktopClient& client) {
+    client.Ask(kCheckSelected);
+    EXPECT_EQ(second.Connections(), 0) << "nothing picked yet";
+    client.WriteSelection({"7/inbox"});
+    client.Ask(kCheckSelected);
+    EXPECT_EQ(second.Connections(), 1);
+    TSharedMem("LKBGSelectionGlobalData", 4096).Bytes()[10] ^= 1;
+    TEvent("LKBGSelectionGlobalData", false).Set();
+    client.Ask(kCheckSelected);
+    EXPECT_EQ(second.Connections(), 1) << "a damaged list picks nothing";
+  });
+  EXPECT_EQ(first.Connections(), 0);
+}
+
+TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
+  ScriptedBoxes boxes;
+  boxes.Expect("Bad user name or password", [](MessageBoxRequest& request) {
+    bool isClosed = false;
+    request.whenClosed = [&] { isClosed = true; };
+    while (!isClosed) WaitAndPump(milliseconds(50));
+    return kAnswerOk;
+  });
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  account_.checkMinutes = 0;
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+  EXPECT_EQ(boxes.Seen().at(0).caption, "POP3 Error: ann Lee");
+}
+
+TEST_F(RelayTest, DoesWhatTheUserPicksInTheMenuOfItsPicture) {
+  OffscreenApplication();
+  PopupMenu::SetChooser(
+      [](const PopupMenu&) { return static_cast<uint32_t>(MenuCommand::kUserInformation); });
+  std::atomic<bool> isShown = false;
+  ScriptedBoxes boxes;
+  boxes.Expect("Servicing: ann@127.0.0.1", [&](MessageBoxRequest&) {
+    isShown = true;
+    return kAnswerOk;
+  });
+  ann_.system.workOnline = false;
+  Run([&](DesktopClient& client) {
+    PostMessage(FindWindow("VERerevide 3.7", ""), StatusDisplay::kTrayMessage, 100, kWmRightButtonUp);
+    EXPECT_TRUE(client.WaitUntil([&] { return isShown.load(); }, kPatience));
+  });
+  PopupMenu::SetChooser({});
+}
+
+TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {
+  ann_.system.workOnline = false;
+  Run([&](DesktopClient& client) {
+    ChooseInMenu(MenuCommand::kClose);
+    client.Ask(kAcknowledge);
+    EXPECT_EQ(client.Ask(kIsIdle), 1u);
+  });
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,283 @@
+#include "relay/mail_actions.h"
+
+#include <iostream>
+#include <limits>
+#include <vector>
+
+#include "mailproto/mail_texts.h"
+#include "relay/lk_pop_user_verify.h"
+#include "relay/relay_texts.h"
+
+namespace lark {
+namespace {
+
+// Sets a value, and puts back the one from before on every way out.
+template <class Value>
+class ScopedValue {
+ public:
+  ScopedValue(Value& place, Value value) : place_(place), before_(place) { place_ = value; }
+  ~ScopedValue() { place_ = before_; }
+  ScopedValue(const ScopedValue&) = delete;
+  ScopedValue& operator=(const ScopedValue&) = delete;
+
+ private:
+  Value& place_;
+  const Value before_;
+};
+
+// The words of the server without its sign of refusal.
+std::string WithoutRefusalSign(std::string_view text) {
+  if (text.starts_with('-')) text.remove_prefix(1);
+  if (text.starts_with("ERR")) text.remove_prefix(std::min<size_t>(4, text.size()));
+  return std::string(text);
+}
+
+// None for what the user needs no box about.
+std::optional<std::string> DescribePop3Error(const Pop3Outcome& outcome) {
+  switch (outcome.errorCode) {
+    case Pop3Result::kNone:
+    case Pop3Result::kCancelled:
+      return std::nullopt;
+    case Pop3Result::kLoginRefused:
+      return LoadString(RelayText::kLoginRefused);
+    case Pop3Result::kNotSupported:
+      return LoadString(RelayText::kServerTooSimple);
+    case Pop3Result::kLinkFailed:
+      if (outcome.connectFailed && !outcome.loggedIn) return LoadString(RelayText::kServerNotFound);
+      if (outcome.connectFailed || !outcome.loggedIn) return LoadString(RelayText::kCouldNotConnect);
+      break;
+    default:
+      break;
+  }
+  return outcome.connectFailed ? "" : WithoutRefusalSign(outcome.errorText);
+}
+
+// A file or folder of the account can't be used. The user reads the plain text, the log has the cause.
+std::string DescribeFailure(const std::exception& error) {
+  std::cerr << "larkrelay: mail session: " << error.what() << std::endl;
+  return LoadString(MailText::kFileError);
+}
+
+}  // namespace
+
+MailActions::MailActions(RelayUser& user, CsWinPlatformData& platformData, BackgndStatusHandler& status,
+                         TransferObserver& observer)
+    : user_(user), platformData_(platformData), status_(status), observer_(observer) {}
+
+void MailActions::CheckAllMail(Pop3Mode mode) {
+  platformData_.SetDialUp(true);
+  if (isBusy_) {
+    platformData_.SetHangUp(false);
+    return observer_.DeferCheck();
+  }
+  {
+    const ScopedValue busy(isBusy_, true);
+    observer_.OnTransferStarted();
+    CheckAccountTree(RelayUser::kMainAccount, mode);
+  }
+  observer_.OnTransferEnded();
+}
+
+// A failed session ends the checks of its account and of the accounts below; those wait for their next time.
+void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode) {
+  const bool isWell = CheckMailboxes(accountKey, mode);
+  std::vector<std::string> keys;
+  if (const AccountDesc* account = user_.FindAccount(accountKey)) {
+    for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
+  }
+  for (const std::string& key : keys) {
+    AccountDesc* subAccount = user_.FindAccount(key);
+    if (!subAccount || !subAccount->IsCheckPending()) continue;
+    if (isWell) {
+      CheckAccountTree(key, mode);
+    } else {
+      subAccount->MarkChecked(true);
+    }
+  }
+  if (AccountDesc* account = user_.FindAccount(accountKey)) account->MarkChecked(true);
+}
+
+// The account's own inbox, then its server folders.
+bool MailActions::CheckMailboxes(const std::string& accountKey, Pop3Mode mode) {
+  const AccountDesc* account = user_.FindAccount(accountKey);
+  if (!account) return true;
+  if (account->checkPending && !CheckInbox(*account, *account, mode)) return false;
+  for (int i = 0; (account = user_.FindAccount(accountKey)) && i < account->SubMailboxCount(); ++i) {
+    const MailboxDesc& mailbox = *account->SubMailbox(i);
+    if (mailbox.checkPending && !CheckInbox(*account, mailbox, mode)) return false;
+  }
+  return true;
+}
+
+bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode) {
+  const Pop3Outcome outcome = RunPop3Session(account, mailbox, mode);
+  observer_.OnSessionEnded();
+  if (outcome.errorCode != Pop3Result::kNone) {
+    ShowPop3Error(outcome);
+    return false;
+  }
+  if (outcome.retrieved) observer_.NotifyAfterCheck(outcome.newMail);
+  status_.SetTrayIcon(0);
+  return true;
+}
+
+// `account` and `mailbox` may be gone when the session has begun.
+Pop3Outcome MailActions::RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox,
+                                        Pop3Mode mode) {
+  try {
+    LoadAccountData(account);
+    LoadMailboxData(mailbox);
+    const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
+    folders_.SetAccount(data_);
+    folders_.ReconcileInboxUids(mailbox.serverFolder);
+    Pop3Handler session(data_, folders_, platformData_, status_, selector, &log_);
+    const ScopedValue<Pop3Handler*> running(popSession_, &session);
+    session.RunSession(mode);
+    return session.Outcome();
+  } catch (const std::exception& error) {
+    Pop3Outcome outcome;
+    outcome.errorCode = Pop3Result::kFileFailed;
+    outcome.errorText = DescribeFailure(error);
+    return outcome;
+  }
+}
+
+void MailActions::ShowPop3Error(const Pop3Outcome& outcome) {
+  if (outcome.cancelled) return;
+  status_.SetTrayIcon(0);
+  const std::optional<std::string> text = DescribePop3Error(outcome);
+  if (text) observer_.ShowTransferError(*text, LoadString(RelayText::kPopErrorTitle) + data_.accountName);
+}
+
+void MailActions::LoadAccountData(const AccountDesc& account) {
+  data_ = user_.Settings();
+  data_.accountName = account.accountName;
+  data_.popServer = account.popAccount + "@" + account.popHost;
+  data_.popPort = account.popPort;
+  data_.password = account.popPassword;
+  data_.useApop = account.secure;
+  data_.smtpServer = account.smtpHost;
+  data_.smtpPort = account.smtpPort;
+  data_.senderAddress = account.emailAddress;
+  data_.outboxFolder = account.OutboxPath().Path();
+  data_.sentMailFolder = account.SentMailPath().Path();
+  LoadMailboxData(account);
+}
+
+void MailActions::LoadMailboxData(const MailboxDesc& mailbox) {
+  const size_t slash = mailbox.folderName.find('/');
+  data_.mailboxName = slash == std::string::npos ? mailbox.folderName : mailbox.folderName.substr(slash + 1);
+  data_.inboxFolder = mailbox.InboxPath().Path();
+  data_.workFolder = mailbox.BckgWorkPath().Path();
+  data_.optionFlags &= ~(LkBackgndData::kLeaveOnServer | LkBackgndData::kTrackIdentifiers);
+  if (mailbox.leaveOnServer) data_.optionFlags |= LkBackgndData::kLeaveOnServer;
+  if (mailbox.leaveOnServer || mailbox.sizeLimitOn) data_.optionFlags |= LkBackgndData::kTrackIdentifiers;
+  data_.sizeLimit = mailbox.sizeLimitOn ? mailbox.sizeLimit : std::numeric_limits<int32_t>::max();
+}
+
+bool MailActions::SendAllMail() {
+  if (isBusy_) {
+    platformData_.SetHangUp(false);
+    observer_.DeferSend();
+    return true;
+  }
+  bool isWell = false;
+  {
+    const ScopedValue busy(isBusy_, true);
+    observer_.OnTransferStarted();
+    isWell = SendPendingMail();
+  }
+  observer_.OnTransferEnded();
+  return isWell;
+}
+
+// Ends at the first account whose mail can't be sent.
+bool MailActions::SendPendingMail() {
+  std::vector<std::string> keys = {RelayUser::kMainAccount};
+  if (const AccountDesc* account = user_.Account()) {
+    for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
+  }
+  for (const std::string& key : keys) {
+    AccountDesc* account = user_.FindAccount(key);
+    if (!account || !account->sendPending) continue;
+    // First, so that a request during the session counts for the next one.
+    account->ClearSendPending();
+    if (!SendOutbox(*account)) return false;
+  }
+  return true;
+}
+
+// `account` may be gone when the session has begun.
+bool MailActions::SendOutbox(const AccountDesc& account) {
+  std::string text;
+  std::string title;
+  bool isWell = false;
+  bool isAborted = false;
+  try {
+    LoadAccountData(account);
+    data_.mailboxName.Clear();
+    folders_.SetAccount(data_);
+    SmtpHandler session(data_, folders_, platformData_, status_, &log_);
+    const ScopedValue<SmtpHandler*> running(smtpSession_, &session);
+    isWell = session.Run();
+    isAborted = session.WasAborted();
+    text = session.ErrorText();
+    title = session.Title();
+  } catch (const std::exception& error) {
+    text = DescribeFailure(error);
+  }
+  observer_.OnSessionEnded();
+  status_.SetTrayIcon(0);
+  if (!isWell && !isAborted) {
+    observer_.ShowTransferError(text, title.empty() ? LoadString(RelayText::kSmtpErrorTitle) : title);
+  }
+  observer_.OnOutboxDone();
+  return isWell;
+}
+
+uint32_t MailActions::VerifyPopUser() {
+  if (isBusy_) return kVerifyFailed;
+  const Pop3Outcome outcome = RunVerification();
+  observer_.OnTransferEnded();
+  if (outcome.connectFailed) return kServerNotFound;
+  if (outcome.errorCode == Pop3Result::kNone) return kUserAccepted;
+  return outcome.errorCode == Pop3Result::kLoginRefused ? kUserRefused : kVerifyFailed;
+}
+
+Pop3Outcome MailActions::RunVerification() {
+  const ScopedValue busy(isBusy_, true);
+  Pop3Outcome outcome;
+  outcome.errorCode = Pop3Result::kFileFailed;
+  LkBackgndData data;
+  ZNString server;
+  ZNString entryName;
+  if (!LkPopUserVerify::ReadUserFile(data.accountName, data.password, server, entryName)) return outcome;
+  data.SetPopServer(server);
+  CsWinPlatformData platformData = platformData_;  // later transfers keep their own entry
+  platformData.SetEntryName(entryName);
+  try {
+    Pop3Handler session(data, platformData, status_);
+    const ScopedValue<Pop3Handler*> running(popSession_, &session);
+    session.RunSession(Pop3Mode::kVerify);
+    outcome = session.Outcome();
+  } catch (const std::exception& error) {
+    DescribeFailure(error);
+  }
+  status_.SetTrayIcon(0);
+  return outcome;
+}
+
+void MailActions::Abort() {
+  if (popSession_) {
+    popSession_->Abort();
+  } else if (smtpSession_) {
+    smtpSession_->Abort();
+  }
+}
+
+void MailActions::EndAtOnce() {
+  if (popSession_) popSession_->EndAtOnce();
+  if (smtpSession_) smtpSession_->EndAtOnce();
+}
+
+}  // namespace lark

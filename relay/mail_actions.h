@@ -1,0 +1,95 @@
+#pragma once
+
+#include <string>
+
+#include "foundation/cs_win_platform_data.h"
+#include "foundation/zn_log_file.h"
+#include "mailproto/pop3_handler.h"
+#include "mailproto/smtp_handler.h"
+#include "relay/relay_user.h"
+#include "store/lk_folder_manipulator.h"
+
+namespace lark {
+
+// What the program does about its transfers.
+class TransferObserver {
+ public:
+  virtual ~TransferObserver() = default;
+
+  // Something is asked for in the middle of a transfer: to be done when that has ended.
+  virtual void DeferCheck() = 0;
+  virtual void DeferSend() = 0;
+
+  virtual void OnTransferStarted() = 0;
+  // The next transfer may start within this call.
+  virtual void OnTransferEnded() = 0;
+
+  // After every session, whatever came of it.
+  virtual void OnSessionEnded() = 0;
+  virtual void NotifyAfterCheck(bool isUrgent) = 0;
+  virtual void OnOutboxDone() = 0;
+
+  // Returns when the user has read it, or the box has closed itself.
+  virtual void ShowTransferError(const std::string& text, const std::string& caption) = 0;
+};
+
+// Turns what the user or the desktop client asks for into POP3 and SMTP sessions: one after another for all
+// accounts where a check or a send is pending. One transfer runs at a time. It serves the program's messages,
+// so anything may happen in the middle of it.
+class MailActions {
+ public:
+  // All arguments must outlive the object.
+  MailActions(RelayUser& user, CsWinPlatformData& platformData, BackgndStatusHandler& status,
+              TransferObserver& observer);
+
+  bool IsBusy() const { return isBusy_; }
+
+  // In the middle of a transfer both are put off, which counts as success.
+  void CheckAllMail(Pop3Mode mode);
+  bool SendAllMail();
+
+  // Answers of VerifyPopUser.
+  static constexpr uint32_t kUserAccepted = 200;
+  static constexpr uint32_t kVerifyFailed = 201;
+  static constexpr uint32_t kUserRefused = 202;
+  static constexpr uint32_t kServerNotFound = 203;
+  // Tries the account data of the current-user file; kVerifyFailed in the middle of a transfer.
+  uint32_t VerifyPopUser();
+
+  // The session that is under way can be stopped: Abort returns when it has ended, EndAtOnce cuts an Abort
+  // short.
+  bool IsSessionRunning() const { return popSession_ || smtpSession_; }
+  void Abort();
+  void EndAtOnce();
+
+  // The account whose turn it is, or was last.
+  const LkBackgndData& CurrentData() const { return data_; }
+
+ private:
+  void CheckAccountTree(const std::string& accountKey, Pop3Mode mode);
+  bool CheckMailboxes(const std::string& accountKey, Pop3Mode mode);
+  bool CheckInbox(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
+  Pop3Outcome RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
+  void ShowPop3Error(const Pop3Outcome& outcome);
+
+  bool SendPendingMail();
+  bool SendOutbox(const AccountDesc& account);
+
+  Pop3Outcome RunVerification();
+
+  void LoadAccountData(const AccountDesc& account);
+  void LoadMailboxData(const MailboxDesc& mailbox);
+
+  RelayUser& user_;
+  CsWinPlatformData& platformData_;
+  BackgndStatusHandler& status_;
+  TransferObserver& observer_;
+  ZnLogFile log_;
+  LkFolderManipulator folders_{status_};
+  LkBackgndData data_;  // of the account whose turn it is; never changes while a session runs
+  bool isBusy_ = false;
+  Pop3Handler* popSession_ = nullptr;
+  SmtpHandler* smtpSession_ = nullptr;
+};
+
+}  // namespace lark

@@ -1,0 +1,58 @@
+#include <QApplication>
+#include <QSessionManager>
+#include <cstdlib>
+#include <exception>
+#include <iostream>
+
+#include "platform/desktop/desktop.h"
+#include "platform/desktop/icons.h"
+#include "relay/app_main.h"
+#include "relay/relay_icons.h"
+#include "relay/relay_texts.h"
+
+namespace lark {
+namespace {
+
+bool IsSet(const char* variable) {
+  const char* value = std::getenv(variable);
+  return value && *value;
+}
+
+// A session that ends waits for a transfer: the main window decides.
+void OnSessionEnd(QSessionManager& session) {
+  const WindowHandle relay = FindWindow(LoadString(RelayText::kMainWindowClass), "");
+  if (relay != kNoWindow && SendMessage(relay, kWmQueryEndSession, 0, 0) == 0) session.cancel();
+}
+
+int RunOnScreen(char* program) {
+  // The last choice shows nothing. Without it, a screen that can't be reached would end the program.
+  static char option[] = "-platform";
+  static char platforms[] = "wayland;xcb;minimal";
+  static char platformsOfX[] = "xcb;minimal";
+  char* arguments[] = {program, option, IsSet("WAYLAND_DISPLAY") ? platforms : platformsOfX, nullptr};
+  int count = IsSet("QT_QPA_PLATFORM") ? 1 : 3;
+  QApplication application(count, arguments);
+  if (QApplication::platformName() == "minimal") return AppMain();
+  const Desktop desktop;
+  AddRelayPictures();
+  SetProgramIcon(kIconIdle);
+  QObject::connect(&application, &QApplication::commitDataRequest, OnSessionEnd);
+  return AppMain();
+}
+
+int Run(char* program) {
+  const bool hasScreen = IsSet("QT_QPA_PLATFORM") || IsSet("WAYLAND_DISPLAY") || IsSet("DISPLAY");
+  return hasScreen ? RunOnScreen(program) : AppMain();
+}
+
+}  // namespace
+}  // namespace lark
+
+int main(int, char* arguments[]) {
+  try {
+    return lark::Run(arguments[0]);
+  } catch (const std::exception& error) {
+    std::cerr << "larkrelay: " << error.what() << std::endl;
+    return 1;
+  }
+}

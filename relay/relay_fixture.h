@@ -1,0 +1,81 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <future>
+#include <string>
+#include <thread>
+
+#include "mailproto/pop3_session_fixture.h"
+#include "platform/scripted_boxes.h"
+#include "relay/lk_backgrnd.h"
+#include "testing/standin/client_user.h"
+#include "testing/standin/desktop_client.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+
+// The whole relay, with the user "ann" and a desktop client beside it. The client's part of a test runs in a
+// thread of its own, so that both serve messages as two programs do.
+class RelayTest : public testing::Test {
+ protected:
+  static constexpr std::chrono::seconds kPatience{60};
+  static constexpr std::chrono::milliseconds kAtOnce{1000};
+
+  RelayTest() {
+    MakeInstallation();
+    account_.person.lastName = "Lee";
+    account_.periodicCheck = false;
+  }
+
+  // Returns when the client's part is over and has told the relay to quit. Answers the exit code.
+  int Run(const std::function<void(DesktopClient&)>& clientPart, bool isLoggedIn = true) {
+    ann_.Save();
+    std::promise<void> isThere;
+    std::thread thread([&] {
+      DesktopClient client;
+      client.SetUser("ann");
+      client.SetAnswersForUser(isLoggedIn);
+      isThere.set_value();
+      EXPECT_TRUE(!isLoggedIn || client.WaitForLogin(kPatience));
+      clientPart(client);
+      client.Tell(kStopRequest, kQuit);
+      client.WaitUntil([] { return !DesktopClient::IsRelayThere(); }, kPatience);
+    });
+    isThere.get_future().wait();
+    int code = 0;
+    {
+      LkBackgrnd relay;
+      EXPECT_TRUE(relay.IsReady());
+      code = relay.Run();
+    }
+    thread.join();
+    return code;
+  }
+
+  static void ChooseInMenu(MenuCommand command) {
+    PostMessage(FindWindow("VERerevide 3.7", ""), kWmCommand, static_cast<uint32_t>(command), 0);
+  }
+
+  static bool WaitUntilIdle(DesktopClient& client) {
+    return client.WaitUntil([&] { return client.Ask(kIsIdle) == 1; }, kPatience);
+  }
+
+  // What the relay has told by commands, without the questions at the login: "208 205 ".
+  static std::string Told(const DesktopClient& client) {
+    std::string codes;
+    for (const DesktopClient::Notice& notice : client.Notices()) {
+      if (!notice.isStatus && notice.code != 204 && notice.code != 209) {
+        codes += std::to_string(notice.code) + " ";
+      }
+    }
+    return codes;
+  }
+
+  TemporaryHome home_;
+  ClientUser ann_{"ann"};
+  AccountRecord& account_ = ann_.accounts.mainAccount;
+};
+
+}  // namespace lark

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "mailproto/lk_backgnd_data.h"
+#include "prefs/account_desc.h"
+
+namespace lark {
+
+// The mail user for whom the relay works: settings, folders and accounts, as they were stored at the last
+// loading. Loading may happen whenever messages are served, also in the middle of a transfer: hold no account
+// across that, but find it again by its key.
+class RelayUser {
+ public:
+  static constexpr const char* kMainAccount = "0";
+
+  // Takes everything from the preferences of the logged-in user. Damaged ones throw (prefs/pref_store.h), and
+  // all stays as it was.
+  void BuildFolderTable();
+
+  // Leaves no account behind.
+  void Forget() { account_.reset(); }
+
+  const LkBackgndData& Settings() const { return settings_; }
+  const ZNString& DialUpEntry() const { return dialUpEntry_; }
+  // The user's choice, which the program keeps until the next loading.
+  void SetWorkOffline(bool on);
+  bool WorksOffline() const { return settings_.HasOption(LkBackgndData::kWorkOffline); }
+
+  // The main account; none before the first loading.
+  AccountDesc* Account() { return account_.get(); }
+  // None when there is no such account (any more).
+  AccountDesc* FindAccount(const std::string& key);
+
+ private:
+  void BuildAccountDescription(const std::string& mailFolder, const AccountsPrefs& accounts,
+                               const RelaySystemPrefs& system, const RelaySendReceivePrefs& sendReceive);
+
+  LkBackgndData settings_;
+  ZNString dialUpEntry_;
+  std::unique_ptr<AccountDesc> account_;
+  std::string mailFolder_;  // of the user whom account_ describes
+};
+
+}  // namespace lark

@@ -1,0 +1,57 @@
+#include "relay/relay_user.h"
+
+#include <gtest/gtest.h>
+
+#include "prefs/pref_store.h"
+#include "testing/standin/client_user.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
+  const TemporaryHome home;
+  ClientUser ann("ann");
+  ann.Save();
+  ClientUser other("other ann");
+  other.accounts = ann.accounts;
+  other.system.workOnline = false;
+  other.system.flashIcon = false;
+  other.system.newMailSound = 3;
+  other.system.newMailSoundFile = "C:\\bell.wav";
+  other.system.repeatNotification = false;
+  other.sendReceive = {.skipLargeMessages = true, .sizeLimitKilobytes = 5};
+  other.Save();
+  SetLoggedUserName("other ann");
+  RelayUser user;
+  user.BuildFolderTable();
+  const LkBackgndData& settings = user.Settings();
+  EXPECT_TRUE(settings.inboxFolder.ends_with("\\other ann\\LKMAIL\\InBox\\")) << settings.inboxFolder;
+  EXPECT_EQ(settings.optionFlags,
+            LkBackgndData::kWorkOffline | LkBackgndData::kSoundForNewMail | LkBackgndData::kSendWithCheck);
+  EXPECT_EQ(settings.newMailSound, "C:\\bell.wav");
+  EXPECT_EQ(settings.notificationRepeat, 0);
+  EXPECT_EQ(user.Account()->sizeLimit, 5 * 1024);
+}
+
+TEST(RelayUser, KeepsTheRhythmOfItsChecksWhenSettingsChange) {
+  const TemporaryHome home;
+  ClientUser ann("ann");
+  SetLoggedUserName("ann");
+  RelayUser user;
+  const auto nextAfter = [&](int16_t minutes, bool isPeriodic) {
+    ann.accounts.mainAccount.checkMinutes = minutes;
+    ann.accounts.mainAccount.periodicCheck = isPeriodic;
+    ann.Save();
+    user.BuildFolderTable();
+    const uint32_t next = user.Account()->nextCheckTime;
+    return next == 0 ? 0 : next - user.Account()->lastCheckTime;
+  };
+  nextAfter(15, true);
+  user.Account()->MarkChecked(true);
+  EXPECT_EQ(nextAfter(30, true), 1800u);
+  EXPECT_EQ(nextAfter(30, false), 0u) << "none any more";
+}
+
+}  // namespace
+}  // namespace lark

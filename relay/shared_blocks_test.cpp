@@ -1,0 +1,78 @@
+#include "relay/shared_blocks.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "prefs/tagged_scalar.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+std::string SelectionBytes(const SelectionList& entries) {
+  TaggedValue list = TaggedValue::MakeList();
+  for (const std::string& entry : entries) list.AppendItem(StringToTaggedText(entry));
+  TaggedValue record = TaggedValue::MakeRecord();
+  record.GetField("surl"_tag) = list;
+  const std::string bytes(record.Data());
+  return std::string{static_cast<char>(bytes.size()), 0, 0, 0} + bytes;
+}
+
+TEST(SharedBlocks, TellsAnEmptySelectionFromNone) {
+  const TemporaryHome home;
+  SharedText block("Selection", 4096);
+  const std::string both = SelectionBytes({"0/inbox", "public/F1"});
+  std::string flipped = both;
+  flipped[20] ^= 1;
+  struct Case {
+    const char* what;
+    std::string bytes;
+    std::optional<SelectionList> selection;
+  };
+  const Case cases[] = {
+      {"two entries", both, SelectionList{"0/inbox", "public/F1"}},
+      {"an empty list", SelectionBytes({}), SelectionList{}},
+      {"nothing", std::string(4, '\0'), std::nullopt},
+      {"a negative length", std::string(4, '\xFF') + both.substr(4), std::nullopt},
+      {"a length beyond the block", std::string("\x88\x13\0\0", 4) + both.substr(4), std::nullopt},
+      {"a flipped bit", flipped, std::nullopt},
+  };
+  TSharedMem memory("Selection", 4096);
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::copy(c.bytes.begin(), c.bytes.end(), memory.Bytes().begin());
+    EXPECT_EQ(ReadSelection(block), c.selection);
+  }
+}
+
+TEST(SharedBlocks, NeverWaitsForAPartnerThatHoldsTheBlock) {
+  const TemporaryHome home;
+  SharedText block("Text", 16);
+  EXPECT_TRUE(block.Write("ann"));
+  EXPECT_TRUE(block.Event().Wait(std::chrono::milliseconds(0)));
+  std::thread([] {
+    TMutex partner("Text");
+    ASSERT_TRUE(partner.Wait(std::chrono::milliseconds(0)));
+    std::thread([] {
+      SharedText other("Text", 16);
+      EXPECT_FALSE(other.Write("bob"));
+      EXPECT_FALSE(other.Event().Wait(std::chrono::milliseconds(0)));
+      EXPECT_EQ(other.Read(), std::nullopt);
+    }).join();
+    partner.Release();
+  }).join();
+  EXPECT_EQ(ReadUserName(block), "ann");
+}
+
+TEST(SharedBlocks, TakesOnlyPlainFolderNamesForUsers) {
+  const TemporaryHome home;
+  SharedText block("User", 512);
+  for (const char* name : {"", "..", "..\\bob", "bob/x", "C:"}) {
+    block.Write(name);
+    EXPECT_EQ(ReadUserName(block), std::nullopt) << name;
+  }
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,190 @@
+#include "store/inbox_reconciliation.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <sstream>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "foundation/disk_helpers.h"
+#include "mailproto/lk_download_item.h"
+#include "mailproto/lk_pop_msg_id_store.h"
+#include "platform/files.h"
+#include "store/base_dir_file.h"
+
+namespace lark {
+namespace {
+
+// Texts to look up, in their order.
+class SortedTexts {
+ public:
+  explicit SortedTexts(std::vector<std::string> texts = {}) : texts_(std::move(texts)) {
+    std::ranges::sort(texts_);
+  }
+  bool Contains(std::string_view text) const {
+    return std::ranges::binary_search(texts_, text, std::less<>());
+  }
+
+ private:
+  std::vector<std::string> texts_;
+};
+
+// A file of requests to the server: what it holds already, and what is added.
+class RequestFile {
+ public:
+  explicit RequestFile(std::string path) : path_(std::move(path)) {
+    const std::optional<std::string> contents = ReadWholeFile(path_);
+    isReadable_ = contents || !PathIsThere(path_);
+    std::istringstream stream(contents.value_or(""));
+    std::vector<std::string> uids;
+    LkDownloadItem item;
+    size_t size = 0;
+    while (ReadDownloadItem(stream, item)) {
+      uids.push_back(item.id);
+      size = static_cast<size_t>(stream.tellg());
+    }
+    records_ = contents.value_or("").substr(0, size);
+    listed_ = SortedTexts(std::move(uids));
+  }
+
+  void Add(std::string_view uid) {
+    if (!listed_.Contains(uid)) WriteDownloadItem(added_, LkDownloadItem(uid));
+  }
+
+  bool Save() {
+    if (!isReadable_) return false;
+    const std::string added = added_.str();
+    return added.empty() || WriteWholeFile(path_, records_ + added) == FileError::kNone;
+  }
+
+ private:
+  std::string path_;
+  bool isReadable_;
+  std::string records_;  // those in the file, without a last one that was cut off
+  std::ostringstream added_;
+  SortedTexts listed_;
+};
+
+struct Change {
+  int64_t position;
+  DirectoryRecord before;
+  bool clearsUid;
+  bool frees;
+  bool deletesFile;
+};
+
+class Reconciliation {
+ public:
+  Reconciliation(const LkBackgndData& account, bool purgeVanished)
+      : account_(account),
+        index_(account.inboxFolder, account.inboxIndex),
+        toDelete_(account.workFolder + "TODELETE.DAT"),
+        download_(account.workFolder + "DOWNLOAD.DAT") {
+    LkPopMsgIDStore listing(account.workFolder + "UIDLIST.DAT");
+    knowsServer_ = listing.Load();
+    // Where mail doesn't stay on the server, it is no mirror of the folder.
+    purgesVanished_ = purgeVanished && knowsServer_ && account.LeavesOnServer();
+    std::vector<std::string> uids;
+    for (const LkPopUniqueMsgID& entry : listing.Entries()) uids.push_back(StoredUid(entry.id));
+    onServer_ = SortedTexts(std::move(uids));
+  }
+
+  PartialRecords Run() {
+    if (!index_.Open(kOpenRead | kOpenWrite | kOpenBinary)) return {};
+    index_.ForEachRecord(kFirstDirRecord, [this](const DirectoryRecord& record, int64_t position) {
+      Examine(record, position);
+      return true;
+    });
+    // The requests first: a record that has lost its identifier can't repeat them.
+    if (!toDelete_.Save() || !download_.Save()) return {};
+    ApplyChanges();
+    index_.Close();
+    return std::move(partialRecords_);
+  }
+
+ private:
+  void Examine(const DirectoryRecord& record, int64_t position) {
+    const std::string_view uid = record.GetUid();
+    const bool staysOnServer =
+        account_.LeavesOnServer() ||
+        (account_.HasOption(LkBackgndData::kTrackIdentifiers) && record.Has(DirectoryRecord::kPartial));
+    Change change{position, record, false, false, false};
+    if (!uid.empty() && !staysOnServer) {
+      toDelete_.Add(uid);
+      change.clearsUid = true;
+    } else if (record.GetState() == DirectoryRecord::kDeleteFromServer) {
+      if (!uid.empty()) toDelete_.Add(uid);
+      change.frees = true;
+    } else if (record.GetState() != DirectoryRecord::kFree) {
+      if (record.Has(DirectoryRecord::kFetchWhole)) {
+        partialRecords_.emplace(uid, position);
+        download_.Add(uid);
+      }
+      const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.Contains(uid));
+      change.clearsUid = !uid.empty() && !isOnServer;
+      change.deletesFile = change.frees = !isOnServer && purgesVanished_;
+    }
+    if (change.clearsUid || change.frees) changes_.push_back(change);
+  }
+
+  // Neighbours are changed together, which matters when a whole inbox changes.
+  void ApplyChanges() {
+    if (changes_.empty()) return;
+    BlockMap changedBlocks;
+    for (size_t start = 0, next; start < changes_.size(); start = next) {
+      const size_t limit = std::min(start + BaseDirFile::kMaxWrittenAtOnce, changes_.size());
+      for (next = start + 1; next < limit; next++) {
+        if (changes_[next].position != changes_[next - 1].position + kDirRecordSize) break;
+      }
+      ApplyRun(std::span(changes_).subspan(start, next - start), changedBlocks);
+    }
+    index_.MarkChanged(changedBlocks);
+  }
+
+  // A record that another program has changed meanwhile is left for the next time, with those behind it.
+  void ApplyRun(std::span<const Change> run, BlockMap& changedBlocks) {
+    std::vector<DirectoryRecord> records;
+    index_.ForEachRecord(run[0].position, [&](const DirectoryRecord& record, int64_t) {
+      const Change& change = run[records.size()];
+      if (record.Bytes() != change.before.Bytes()) return false;
+      records.push_back(Apply(change));
+      return records.size() < run.size();
+    });
+    if (!index_.WriteAt(records, run[0].position)) return;
+    for (size_t i = 0; i < records.size(); i++) changedBlocks.Mark(DirRecordNumber(run[i].position));
+  }
+
+  DirectoryRecord Apply(const Change& change) {
+    DirectoryRecord record = change.before;
+    if (change.deletesFile) DeleteMessageFile(record);
+    if (change.clearsUid) record.SetUid({});
+    if (change.frees) record.SetState(DirectoryRecord::kFree);
+    record.ClearTransientWord();
+    return record;
+  }
+
+  void DeleteMessageFile(const DirectoryRecord& record) {
+    if (const std::optional<FileSpec> file = index_.MessageFile(record)) DeleteFileSpec(*file);
+  }
+
+  const LkBackgndData& account_;
+  BaseDirFile index_;
+  RequestFile toDelete_;
+  RequestFile download_;
+  bool knowsServer_;
+  bool purgesVanished_;
+  SortedTexts onServer_;
+
+  std::vector<Change> changes_;
+  PartialRecords partialRecords_;
+};
+
+}  // namespace
+
+PartialRecords ReconcileInbox(const LkBackgndData& account, bool purgeVanished) {
+  return Reconciliation(account, purgeVanished).Run();
+}
+
+}  // namespace lark

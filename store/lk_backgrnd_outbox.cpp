@@ -1,0 +1,211 @@
+#include "store/lk_backgrnd_outbox.h"
+
+#include <algorithm>
+#include <exception>
+#include <functional>
+#include <optional>
+
+#include "foundation/big_endian.h"
+#include "foundation/disk_helpers.h"
+#include "foundation/mac_date.h"
+#include "store/base_dir_file.h"
+#include "store/lk_bad_address_file.h"
+
+namespace lark {
+namespace {
+
+constexpr char kAddressFiles[] = "*.ADR";
+
+FileSpec WithExtension(FileSpec file, std::string_view extension) {
+  file.SetPath(extension);
+  return file;
+}
+
+bool WantTheSameForm(const MailUser& a, const MailUser& b) {
+  return a.options == b.options && a.outboundFlags.enclosureFlag == b.outboundFlags.enclosureFlag &&
+         a.outboundFlags.dispositionNotificationFlag == b.outboundFlags.dispositionNotificationFlag;
+}
+
+// The record by which the outbox index knows a stored message. The message itself may leave out its own name.
+std::optional<DirectoryRecord> RecordOf(const FileSpec& storedMessage) {
+  ZnFile file(storedMessage.GetFullPath());
+  DirectoryRecord record;
+  if (!BaseDirFile::ReadFileHeader(file, record)) return std::nullopt;
+  record.SetState(DirectoryRecord::kInUse);
+  if (record.GetFileName().empty()) record.SetFileName(storedMessage.GetFileName());
+  return record;
+}
+
+// Only these fields change: what else an index record and a message's own one differ in stays.
+void WriteSendingTime(const FileSpec& storedMessage, uint32_t time) {
+  constexpr int64_t kStateAt = 2;
+  constexpr int64_t kStampAt = 300;
+  ZnFile file(storedMessage.GetFullPath());
+  if (!file.Open(kOpenRead | kOpenWrite | kOpenBinary)) return;
+  BigEndianWriter stamp;
+  stamp.Long(time);
+  ZnFileSeek(file, kStateAt);
+  file.put(DirectoryRecord::kInUse);
+  ZnFileSeek(file, kStampAt);
+  file << stamp.Record();
+  file.Close();
+}
+
+}  // namespace
+
+bool LkBackgrndOutbox::MessageFileExists() const {
+  return account_ && PathExists(account_->outboxFolder + kAddressFiles);
+}
+
+OutgoingResult LkBackgrndOutbox::Begin(SmtpMessage& message) {
+  if (!account_) return OutgoingResult::kNothingLeft;
+  Release();
+  folders_ = *account_;
+  return StartScan(message);
+}
+
+OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
+  const FileSpec outbox(folders_.outboxFolder, true);
+  if (!scanner_.ChangeDirectory(outbox)) return OutgoingResult::kFailed;
+  scanner_.SetPattern(WithExtension(outbox, kAddressFiles));
+  scanner_.EndScan();
+  return TakeNextMessage(message);
+}
+
+OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
+  while (scanner_.FindNext()) {
+    addressFile_ = FileSpec(folders_.outboxFolder, true);
+    if (!scanner_.GetEntrySpec(addressFile_) || !CanBeSent(addressFile_)) continue;
+    if (!lock_.Acquire(addressFile_.GetFullPath())) continue;
+    if (ReadAddressFile(addressFile_)) return ConvertGroup(message);
+    Release();
+  }
+  return OutgoingResult::kNothingLeft;
+}
+
+bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
+  return !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
+         FileExists(WithExtension(addressFile, ".EML").GetFullPath());
+}
+
+// False when there is nobody to send to.
+bool LkBackgrndOutbox::ReadAddressFile(const FileSpec& addressFile) {
+  recipients_.clear();
+  nextRecipient_ = 0;
+  isRefused_ = false;
+  const std::optional<std::string> contents = ReadWholeFile(addressFile.GetFullPath());
+  if (!contents) return false;
+  try {
+    TaggedValue list;
+    list.Attach(*contents);
+    for (size_t i = 0; i < list.Count(); i++) {
+      recipients_.emplace_back().ReadRecipientRecord(list.GetItem(i));
+    }
+  } catch (const std::exception&) {
+    return false;  // damaged: the message waits until the client writes its recipients anew
+  }
+  return !recipients_.empty();
+}
+
+std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
+  const auto begin = recipients_.begin() + static_cast<ptrdiff_t>(nextRecipient_);
+  const auto last = std::adjacent_find(begin, recipients_.end(), std::not_fn(WantTheSameForm));
+  const auto end = last == recipients_.end() ? last : last + 1;
+  nextRecipient_ = static_cast<size_t>(end - recipients_.begin());
+  return {begin, end};
+}
+
+OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
+  const std::span<const MailUser> group = TakeRecipientGroup();
+  message.recipients.clear();
+  for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
+
+  FileSpec workFile(folders_.workFolder, true);
+  if (!MakeUniqueFileSpec(workFile, workFile, ".QIM")) {
+    Release();
+    return OutgoingResult::kFailed;
+  }
+  message.file = workFile_ = workFile.GetFullPath();
+  message.storedFile = WithExtension(addressFile_, ".EML").GetFullPath();
+
+  // The session may be stopped by a message that is served meanwhile: then Release has emptied the list.
+  const OutboundOptions options = group[0].options;
+  const OutboundFlags flags = group[0].outboundFlags;
+  const int32_t result =
+      convert_.ConvertOutbound(options, flags, folders_.installFolder, message.storedFile, message.file);
+  if (!lock_.IsHeld()) {
+    DeleteFilePath(message.file);
+    return OutgoingResult::kNothingLeft;
+  }
+  if (result == 0) return OutgoingResult::kReady;
+  Release();
+  return OutgoingResult::kFailed;
+}
+
+OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
+  if (lock_.IsHeld()) {
+    DeleteWorkFile();
+    if (message.status == SendState::kRefused) isRefused_ = true;
+    if (HasMoreGroups()) {
+      message.status = SendState::kNotSent;
+      return ConvertGroup(message);
+    }
+    BookMessage(message);
+  }
+  const OutgoingResult result = TakeNextMessage(message);
+  if (result != OutgoingResult::kNothingLeft || !PathExists(folders_.outboxFolder + kAddressFiles)) {
+    return result;
+  }
+  return StartScan(message);  // for what was written during the session
+}
+
+void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
+  const bool isSent = message.status == SendState::kSent;
+  message.status = SendState::kBooked;
+  if (isRefused_) {
+    DeleteFileSpec(addressFile_);
+  } else if (isSent && !FileSentMessage(WithExtension(addressFile_, ".EML"))) {
+    lock_.Forget();
+  }
+  Release();
+}
+
+bool LkBackgrndOutbox::FileSentMessage(const FileSpec& storedMessage) {
+  std::optional<DirectoryRecord> record = RecordOf(storedMessage);
+  FileSpec sentMessage(folders_.sentMailFolder, true);
+  if (!record || !MakeUniqueFileSpec(sentMessage, sentMessage, ".EML")) return false;
+
+  // The sent mail lists the message before it moves there, so at no moment it is listed nowhere.
+  BaseDirFile sentMail(folders_.sentMailFolder, folders_.sentMailIndex);
+  DirectoryRecord sentRecord = *record;
+  sentRecord.SetFileName(sentMessage.GetFileName());
+  sentRecord.SetStamp(GetMacEpochTime());
+  if (!sentMail.Append(sentRecord)) return false;
+  if (!RenameFileSpec(storedMessage, sentMessage)) {
+    sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
+    return false;
+  }
+  WriteSendingTime(sentMessage, sentRecord.GetStamp());
+  BaseDirFile(folders_.outboxFolder, folders_.outboxIndex).DeleteMessage(*record);
+  DeleteFileSpec(addressFile_);
+  return true;
+}
+
+void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
+  std::optional<DirectoryRecord> record = RecordOf(FileSpec(message.storedFile));
+  if (record) BaseDirFile(folders_.outboxFolder, folders_.outboxIndex).SetFlag40(*record);
+}
+
+void LkBackgrndOutbox::Release() {
+  DeleteWorkFile();
+  recipients_.clear();
+  nextRecipient_ = 0;
+  lock_.Release();
+}
+
+void LkBackgrndOutbox::DeleteWorkFile() {
+  if (!workFile_.empty()) DeleteFilePath(workFile_);
+  workFile_.clear();
+}
+
+}  // namespace lark

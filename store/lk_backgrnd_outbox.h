@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "convert/desktopmsg/directory_record.h"
+#include "foundation/directory_scanner.h"
+#include "mailproto/lk_backgnd_data.h"
+#include "mailproto/outgoing_mail.h"
+#include "store/lk_mail_message_semaphore.h"
+#include "store/mail_user.h"
+#include "store/message_convert.h"
+
+namespace lark {
+
+// Turns the outbox into a sequence of messages for the SMTP session. The desktop client leaves two files for
+// each: the stored message (".EML") and the list of its recipients (".ADR"). Recipients that want the message
+// in the same form make up a group; each group gets a converted copy of its own.
+//
+// When every group has been sent, the stored message moves into the sent-mail folder. When the server refused
+// anybody, it stays in the outbox, and is no longer offered for sending. A message that can't be filed stays
+// as well, locked, so that nobody gets it twice.
+class LkBackgrndOutbox {
+ public:
+  explicit LkBackgrndOutbox(LkrMessageConvert& convert) : convert_(convert) {}
+
+  // Holds from the next Begin on; a session that runs keeps the folders that it began with.
+  void SetAccount(const LkBackgndData& account) { account_ = &account; }
+
+  // Whether any list of recipients lies in the outbox, also one that a scan would pass over.
+  bool MessageFileExists() const;
+
+  OutgoingResult Begin(SmtpMessage& message);
+  // Files the message that was sent, when all its groups are through, and goes on to the next group.
+  OutgoingResult Next(SmtpMessage& message);
+  // Marks the message's index record.
+  void FlagRefusedMessage(const SmtpMessage& message);
+  // Gives the message up; a later session sends it. Does nothing when there is none.
+  void Release();
+
+ private:
+  OutgoingResult StartScan(SmtpMessage& message);
+  OutgoingResult TakeNextMessage(SmtpMessage& message);
+  bool CanBeSent(const FileSpec& addressFile) const;
+  bool ReadAddressFile(const FileSpec& addressFile);
+
+  bool HasMoreGroups() const { return nextRecipient_ < recipients_.size(); }
+  std::span<const MailUser> TakeRecipientGroup();
+  OutgoingResult ConvertGroup(SmtpMessage& message);
+
+  void BookMessage(SmtpMessage& message);
+  bool FileSentMessage(const FileSpec& storedMessage);
+  void DeleteWorkFile();
+
+  LkrMessageConvert& convert_;
+  const LkBackgndData* account_ = nullptr;
+  LkBackgndData folders_;  // of the account whose mail is being sent
+  DirectoryScanner scanner_;
+
+  // The message in progress. It is locked as long as there is one.
+  LkMailMessageSemaphore lock_;
+  FileSpec addressFile_;
+  std::vector<MailUser> recipients_;
+  size_t nextRecipient_ = 0;  // the first one of the next group
+  bool isRefused_ = false;    // by the server, for somebody in any group
+  std::string workFile_;
+};
+
+}  // namespace lark

@@ -1,0 +1,200 @@
+#include "store/lk_backgrnd_outbox.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/mac_date.h"
+#include "prefs/tagged_scalar.h"
+#include "store/kill_test_support.h"
+#include "store/mail_folders_test_support.h"
+
+namespace lark {
+namespace {
+
+using Names = std::vector<std::string>;
+
+struct Outbox : MailFolders {
+  // A message as the desktop client leaves it. Recipients are letters; those in capitals want another
+  // charset.
+  void AddMessage(const std::string& name, std::string_view recipients, const std::string& text = "text") {
+    DirectoryRecord record = MakeRecord(name + ".EML");
+    DirectoryRecord header = record;  // of the message itself, which needn't name its file
+    header.SetFileName("");
+    header.SetEnclosureCount(20);  // more than an index record tells
+    home.Write("OutBox\\" + name + ".EML", std::string(header.Bytes()) + text);
+    auto records = Records("OutBox");
+    records.push_back(record);
+    SetRecords("OutBox", records);
+
+    TaggedValue list = TaggedValue::MakeList();
+    for (const char recipient : recipients) {
+      TaggedValue encoding = TaggedValue::MakeRecord();
+      encoding.GetField("tecs"_tag) = StringToTaggedText(recipient < 'a' ? "sjis" : "");
+      TaggedValue address = TaggedValue::MakeRecord();
+      address.GetField("addr"_tag) = StringToTaggedText({&recipient, 1});
+      TaggedValue item = TaggedValue::MakeRecord();
+      item.GetField("encd"_tag) = encoding;
+      item.GetField("recp"_tag) = address;
+      list.AppendItem(item);
+    }
+    home.Write("OutBox\\" + name + ".adr", list.Data());
+  }
+
+  // Recipients of each group that is offered, until nothing is left. `refused` are those that the server
+  // doesn't take.
+  std::string SendAll(std::string_view refused = {}) {
+    std::string groups;
+    SmtpMessage message;
+    auto result = outbox.Begin(message);
+    for (; result == OutgoingResult::kReady; result = outbox.Next(message)) {
+      EXPECT_TRUE(FileExists(message.file));
+      message.status = SendState::kSent;
+      for (const ZNString& recipient : message.recipients) {
+        groups += recipient;
+        if (refused.find(recipient) == refused.npos) continue;
+        message.status = SendState::kRefused;
+        outbox.FlagRefusedMessage(message);
+      }
+      groups += ' ';
+    }
+    if (result == OutgoingResult::kFailed) groups += "failed";
+    return groups;
+  }
+
+  SilentStatus status;
+  StandInEngine engine;
+  LkrMessageConvert convert{status, engine.Engine()};
+  LkBackgrndOutbox outbox{convert};
+
+  Outbox() { outbox.SetAccount(account); }
+};
+
+class OutboxTest : public testing::Test, protected Outbox {};
+
+TEST_F(OutboxTest, FilesASentMessage) {
+  AddMessage("1", "a");
+  EXPECT_TRUE(outbox.MessageFileExists());
+  const uint32_t before = GetMacEpochTime();
+  EXPECT_EQ(SendAll(), "a ");
+  EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  EXPECT_EQ(Records("OutBox").at(0).GetState(), DirectoryRecord::kFree);
+
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+  const auto sent = Records("SentMail");
+  ASSERT_EQ(sent.size(), 1u);
+  const std::string name(sent[0].GetFileName());
+  const DirectoryRecord stored(home.Read("SentMail\\" + name));
+  EXPECT_GE(stored.GetStamp(), before);
+  EXPECT_EQ(stored.GetStamp(), sent[0].GetStamp());
+  EXPECT_EQ(stored.GetEnclosureCount(), 20) << "the message finds its enclosures by this";
+  EXPECT_FALSE(outbox.MessageFileExists());
+}
+
+TEST_F(OutboxTest, ConvertsOnceForNeighboursWhoWantTheSame) {
+  AddMessage("1", "abCd");
+  EXPECT_EQ(SendAll(), "ab C d ");
+  ASSERT_EQ(engine.outboundOptions.size(), 3u);
+  EXPECT_EQ(engine.outboundOptions[0].textCharset, 2);
+  EXPECT_EQ(engine.outboundOptions[1].textCharset, 28);
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+}
+
+TEST_F(OutboxTest, PassesOverWhatCannotBeSent) {
+  for (const char* name : {"1", "2", "3", "4", "5", "6"}) AddMessage(name, "a");
+  home.Write("OutBox\\1.ERR", "");
+  DeleteFile(home.Path("OutBox\\2.EML"));
+  home.Write("OutBox\\3.SEM", "");
+  home.Write("OutBox\\4.adr", "damaged");
+  AddMessage("5", "");
+  EXPECT_EQ(SendAll(), "a ");
+  EXPECT_EQ(ListedMessages("SentMail").size(), 1u);
+  EXPECT_EQ(Files("OutBox\\*.adr"), (Names{"1.adr", "2.adr", "3.adr", "4.adr", "5.adr"}));
+  EXPECT_EQ(Files("OutBox\\*.SEM"), Names{"3.SEM"}) << "another one's lock";
+}
+
+TEST_F(OutboxTest, AMessageWithARefusedRecipientStays) {
+  for (const char* refused : {"a", "B"}) {
+    SCOPED_TRACE(refused);
+    SetRecords("OutBox", {});
+    AddMessage("1", "aB");
+    EXPECT_EQ(SendAll(refused), "a B ");
+    EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "DFile"}));
+    EXPECT_TRUE(Records("OutBox").at(0).Has(DirectoryRecord::kRefused));
+    EXPECT_EQ(ListedMessages("SentMail"), Names{});
+    EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  }
+}
+
+TEST_F(OutboxTest, AFailedConversionEndsTheSessionAndLeavesTheMessage) {
+  AddMessage("1", "a");
+  AddMessage("2", "b", "bad");
+  EXPECT_EQ(SendAll(), "a failed");
+  EXPECT_EQ(Files("OutBox\\2.*"), (Names{"2.adr", "2.EML"}));
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+}
+
+TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
+  AddMessage("1", "a");
+  SmtpMessage message;
+  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+  EXPECT_EQ(message.storedFile, home.Path("OutBox\\1.EML"));
+  EXPECT_TRUE(FileExists(home.Path("OutBox\\1.SEM")));
+  outbox.Release();
+  outbox.Release();
+  EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  EXPECT_EQ(SendAll(), "a ");
+}
+
+TEST_F(OutboxTest, ASessionThatIsStoppedDuringAConversionSendsNothing) {
+  AddMessage("1", "a");
+  LkBackgrndOutbox* stopped = nullptr;
+  LkrMessageConvert stoppingConvert(status, {nullptr, [&](const ConversionParams& params, auto...) {
+                                               home.Write(params.internetMessagePath, "");
+                                               stopped->Release();  // by a message that is served meanwhile
+                                               return 0;
+                                             }});
+  LkBackgrndOutbox stoppedOutbox(stoppingConvert);
+  stopped = &stoppedOutbox;
+  stoppedOutbox.SetAccount(account);
+  SmtpMessage message;
+  EXPECT_EQ(stoppedOutbox.Begin(message), OutgoingResult::kNothingLeft);
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
+}
+
+TEST_F(OutboxTest, WhatWasSentButCannotBeFiledIsNotSentAgain) {
+  AddMessage("1", "a");
+  DeleteFile(home.Path("SentMail\\DFile"));
+  EXPECT_EQ(SendAll(), "a ");
+  EXPECT_EQ(SendAll(), "");
+  EXPECT_EQ(ListedMessages("OutBox"), Names{"text"});
+}
+
+TEST_F(OutboxTest, ASessionKeepsTheFoldersThatItBeganWith) {
+  AddMessage("1", "a");
+  Outbox other;
+  SmtpMessage message;
+  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+  outbox.SetAccount(other.account);
+  message.status = SendState::kSent;
+  EXPECT_EQ(outbox.Next(message), OutgoingResult::kNothingLeft);
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+}
+
+TEST(OutboxThatIsKilled, LosesNoMessage) {
+  bool isKilled = true;
+  int step = 0;
+  for (; isKilled; step++) {
+    SCOPED_TRACE(step);
+    Outbox outbox;
+    outbox.AddMessage("1", "a");
+    isKilled = KillBeforeChange(step, [&] { outbox.SendAll(); });
+    EXPECT_TRUE(outbox.ListedMessages("OutBox") == Names{"text"} ||
+                outbox.ListedMessages("SentMail") == Names{"text"});
+  }
+  EXPECT_GT(step, 10);
+}
+
+}  // namespace
+}  // namespace lark

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "mailproto/incoming_mail.h"
+#include "mailproto/lk_backgnd_data.h"
+#include "mailproto/outgoing_mail.h"
+#include "store/inbox_reconciliation.h"
+#include "store/lk_backgrnd_outbox.h"
+#include "store/message_convert.h"
+
+namespace lark {
+
+// The mail folders of the account whose turn it is, as mail sessions use them. There is one for the whole run
+// of the program.
+class LkFolderManipulator : public IncomingMail, public OutgoingMail {
+ public:
+  explicit LkFolderManipulator(BackgndStatusHandler& status, ConversionEngine engine = {});
+
+  // The account's data must stay where they are until the next call. Before the first one there is no mail.
+  void SetAccount(const LkBackgndData& account);
+
+  // To be called before each POP3 session. `purgeVanished` is for mailboxes that mirror a server folder, and
+  // for nothing else: local messages that have gone from the server are deleted.
+  void ReconcileInboxUids(bool purgeVanished);
+
+  bool MakeUniqueQimName(Pop3Message& message) override;
+  DeliveryResult DeliverDownloadedMessage(Pop3Message& message) override;
+  std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) override;
+
+  bool MessageFileExists() override { return outbox_.MessageFileExists(); }
+  OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return outbox_.Begin(message); }
+  OutgoingResult FetchNextOutgoing(SmtpMessage& message) override { return outbox_.Next(message); }
+  void ReleaseOutgoing(SmtpMessage&) override { outbox_.Release(); }
+  void FinishOutgoing(SmtpMessage& message) override { outbox_.FlagRefusedMessage(message); }
+  bool AppendBadAddress(const FileSpec& errorFile, std::string_view address, std::string_view reply) override;
+
+ private:
+  std::vector<int64_t> CandidatePositions(const ZNString& uid) const;
+
+  LkrMessageConvert convert_;
+  LkBackgrndOutbox outbox_{convert_};
+  const LkBackgndData* account_ = nullptr;
+  PartialRecords partialRecords_;
+  int64_t candidateCursor_ = 0;  // where the inbox index was last added to
+};
+
+}  // namespace lark

@@ -1,0 +1,156 @@
+#include "store/lk_folder_manipulator.h"
+
+#include <gtest/gtest.h>
+
+#include "store/kill_test_support.h"
+#include "store/mail_folders_test_support.h"
+
+namespace lark {
+namespace {
+
+using Names = std::vector<std::string>;
+
+struct Store : MailFolders {
+  Store() { manipulator.SetAccount(account); }
+
+  // As a session downloads it.
+  void Download(Pop3Message& message, std::string_view text) {
+    ASSERT_TRUE(manipulator.MakeUniqueQimName(message));
+    home.Write(message.file.GetFullPath(), text);
+  }
+
+  SilentStatus status;
+  StandInEngine engine;
+  LkFolderManipulator manipulator{status, engine.Engine()};
+};
+
+class Delivery : public testing::Test, protected Store {};
+
+TEST_F(Delivery, FilesAMessageInTheInbox) {
+  Pop3Message message;
+  message.uid = "uid";
+  message.serverSize = 7;
+  Download(message, "Hello");
+  EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
+  EXPECT_EQ(ListedMessages("InBox"), Names{"Hello"});
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  EXPECT_FALSE(message.newMailFiled);
+
+  const auto records = Records("InBox");
+  ASSERT_EQ(records.size(), 1u);
+  EXPECT_EQ(records[0].GetState(), 1);
+  EXPECT_EQ(records[0].GetFileName(), Files("InBox\\*.EML").at(0));
+
+  ASSERT_EQ(engine.conversions.size(), 1u);
+  const ConversionParams& params = engine.conversions[0];
+  EXPECT_EQ(params.workFolder + "\\", home.Path("BckgWork\\"));
+  EXPECT_EQ(params.supportFolder, account.installFolder);
+  EXPECT_EQ(params.accountText, "SHOW822.SCF");
+  EXPECT_EQ(params.uniqueId, "uid");
+  EXPECT_EQ(params.messageSize, 7u);
+  EXPECT_EQ(params.defaultCharset, 2);
+}
+
+TEST_F(Delivery, KeepsIdentifiersWhileTheServerHasMoreOfTheMessage) {
+  struct Case {
+    uint16_t options;
+    bool headersOnly;
+    std::string_view uid;
+  };
+  for (const Case& c : {Case{0, false, ""}, Case{0, true, "uid"}, Case{0x80, false, "uid"}}) {
+    SetRecords("InBox", {});
+    account.optionFlags = c.options;
+    Pop3Message message;
+    message.uid = "uid";
+    message.headersOnly = c.headersOnly;
+    Download(message, "urgent");
+    EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
+    EXPECT_EQ(Records("InBox").at(0).GetUid(), c.uid);
+    EXPECT_TRUE(message.newMailFiled);
+  }
+}
+
+TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
+  struct Case {
+    const char* text;
+    const char* missing;  // file or folder
+    DeliveryResult result;
+    size_t inbox, work, deadMail;  // files left
+  };
+  const Case cases[] = {
+      {"bad", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
+      {"short", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
+      {"bad", "DeadMail", DeliveryResult::kNotKept, 0, 1, 0},
+      {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 0, 1, 0},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(std::string(c.text) + (c.missing ? c.missing : ""));
+    Store store;
+    if (c.missing) MoveFile(store.home.Path(c.missing), store.home.Path("gone"));
+    Pop3Message message;
+    store.Download(message, c.text);
+    EXPECT_EQ(store.manipulator.DeliverDownloadedMessage(message), c.result);
+    EXPECT_EQ(store.Files("InBox\\*.EML").size(), c.inbox);
+    EXPECT_EQ(store.Files("BckgWork\\*.QIM").size(), c.work);
+    EXPECT_EQ(FindFiles(store.home.Path("DeadMail\\*.TXT")).value_or(std::vector<FileInfo>()).size(),
+              c.deadMail);
+    EXPECT_EQ(store.home.Read(message.file.GetFullPath()), c.text) << "the message still names its text";
+  }
+}
+
+TEST_F(Delivery, TheWholeMessageTakesThePlaceOfItsBeginning) {
+  account.optionFlags = 0x180;
+  DirectoryRecord partial = MakeRecord("1.EML", "B");
+  partial.Set(DirectoryRecord::kPartial);
+  partial.Set(DirectoryRecord::kFetchWhole);
+  SetRecords("InBox", {MakeRecord("0.EML", "A"), partial});
+  home.Write("InBox\\1.EML", "beginning");
+  manipulator.ReconcileInboxUids(false);
+
+  Pop3Message message;
+  message.uid = "B";
+  Download(message, "beginning and end");
+  EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
+  EXPECT_EQ(Records("InBox").size(), 2u);
+  EXPECT_EQ(ListedMessages("InBox"), Names{"beginning and end"});
+  EXPECT_FALSE(FileExists(home.Path("InBox\\1.EML")));
+}
+
+TEST(DeliveryThatIsKilled, LosesNoMessage) {
+  bool isKilled = true;
+  int step = 0;
+  for (; isKilled; step++) {
+    SCOPED_TRACE(step);
+    Store store;
+    store.account.optionFlags = 0x180;
+    DirectoryRecord partial = MakeRecord("1.EML", "B");
+    partial.Set(DirectoryRecord::kFetchWhole);
+    store.SetRecords("InBox", {partial});
+    store.home.Write("InBox\\1.EML", std::string(partial.Bytes()) + "beginning");
+    store.manipulator.ReconcileInboxUids(false);
+    Pop3Message message;
+    message.uid = "B";
+    store.Download(message, "whole");
+
+    isKilled = KillBeforeChange(step, [&] { store.manipulator.DeliverDownloadedMessage(message); });
+    const Names listed = store.ListedMessages("InBox");
+    ASSERT_EQ(listed.size(), 1u);
+    const bool isStillToCome = FileExists(message.file.GetFullPath());
+    EXPECT_TRUE(listed[0] == "whole" || (isStillToCome && listed[0] == "beginning"));
+  }
+  EXPECT_GT(step, 5);
+}
+
+TEST_F(Delivery, WithoutAnAccountThereIsNoMail) {
+  LkFolderManipulator idle(status, engine.Engine());
+  Pop3Message message;
+  SmtpMessage outgoing;
+  idle.ReconcileInboxUids(true);
+  EXPECT_FALSE(idle.MakeUniqueQimName(message));
+  EXPECT_EQ(idle.DeliverDownloadedMessage(message), DeliveryResult::kNotStored);
+  EXPECT_FALSE(idle.MessageFileExists());
+  EXPECT_EQ(idle.BeginOutboxScan(outgoing), OutgoingResult::kNothingLeft);
+}
+
+}  // namespace
+}  // namespace lark

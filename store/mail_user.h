@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+
+#include "convert/core/outbound_options.h"
+#include "foundation/zn_file.h"
+#include "foundation/zn_string.h"
+#include "prefs/tagged_value.h"
+
+namespace lark {
+
+// A person who gets mail, and how mail for him is made. A new one has the installation's defaults.
+class BaseMailUser {
+ public:
+  BaseMailUser() { ResetToDefaults(); }
+
+  void ResetToDefaults();
+  // Sets the platform that stands for the format and the encoding.
+  void DerivePlatform();
+  // Takes the settings of a platform; those of kPlatformCustom are the given format and encoding.
+  void ApplyAddressSettings(uint8_t newPlatform, uint8_t newFormat, uint8_t newEncoding, uint8_t flag);
+
+  // The name's two parts, "Lee|Ann" being family name and given name. False when there is no name.
+  bool SplitName(ZNString& givenName, ZNString& familyName) const;
+
+  uint8_t format;    // MessageFormat
+  uint8_t encoding;  // EnclosureEncoding
+  uint8_t platform;  // RecipientPlatform
+  uint8_t addressFlag;
+  OutboundOptions options;
+  OutboundFlags outboundFlags;
+  ZNString name;
+  ZNString address;
+};
+
+enum class UserLineResult : uint8_t {
+  kDone = 0,
+  kNoName = 1,
+  kWriteFailed = 2,
+  kTooFewFields = 3,
+  kTextTooLong = 4,
+  kNoGivenName = 6,
+  kEmptyLine = 7,
+};
+
+// A recipient as files of the desktop client keep him: as an item of an address file, or as a text line.
+class MailUser : public BaseMailUser {
+ public:
+  // Takes name, address and conversion options. A damaged item throws what its readers throw.
+  void ReadRecipientRecord(const TaggedValue& item);
+
+  // A line has six fields between tabs: family name, given name, address, and the names of platform, format
+  // and encoding. The platform isn't taken from its field but derived. At the end of the file the user
+  // becomes a new one.
+  UserLineResult ReadLine(ZnFile& file);
+  UserLineResult WriteLine(ZnFile& file) const;
+
+ private:
+  UserLineResult TakeField(size_t number, const ZNString& field, ZNString& familyName);
+};
+
+}  // namespace lark
