@@ -82,8 +82,6 @@ void ExpectSameMessage(ReadLKRemote& reader, const Preset& preset) {
   const std::string body = reader.OpenNthItem(fields)->ReadToEnd();
   if (preset.keepsForm) {
     EXPECT_EQ(reader.OpenNthItem(2)->ReadToEnd(), "fine \x8E\r");
-  }
-  if (preset.keepsStyles) {
     EXPECT_EQ(body, kBody);
   } else {
     EXPECT_TRUE(body.ends_with("fine \x8E\r" + std::string(kBody)))

@@ -90,9 +90,9 @@ void ZnFileWrite(ZnFile& file, const void* buffer, size_t length) {
   file.write(static_cast<const char*>(buffer), static_cast<std::streamsize>(length));
 }
 
-void ZnFileSeek(ZnFile& file, int64_t offset, SeekFrom from) {
-  const auto direction = from == SeekFrom::kBeginning ? std::ios_base::beg
-                         : from == SeekFrom::kCurrent ? std::ios_base::cur
+void ZnFileSeek(ZnFile& file, int64_t offset, ZnSeekFrom from) {
+  const auto direction = from == ZnSeekFrom::kBeginning ? std::ios_base::beg
+                         : from == ZnSeekFrom::kCurrent ? std::ios_base::cur
                                                       : std::ios_base::end;
   file.seekg(offset, direction);
 }

@@ -53,13 +53,13 @@ class ZnFile : public FileSpec, public std::iostream {
   FileBuffer buffer_;
 };
 
-enum class SeekFrom { kBeginning = 1, kCurrent = 2, kEnd = 4 };
+enum class ZnSeekFrom { kBeginning = 1, kCurrent = 2, kEnd = 4 };
 
 // Blocks of bytes at the file's position. As with every stream, nothing happens while the state isn't good,
 // and file.gcount() tells how much was read.
 void ZnFileRead(ZnFile& file, void* buffer, size_t length);
 void ZnFileWrite(ZnFile& file, const void* buffer, size_t length);
-void ZnFileSeek(ZnFile& file, int64_t offset, SeekFrom from = SeekFrom::kBeginning);
+void ZnFileSeek(ZnFile& file, int64_t offset, ZnSeekFrom from = ZnSeekFrom::kBeginning);
 // -1 when the stream has failed.
 int64_t ZnFileTell(ZnFile& file);
 

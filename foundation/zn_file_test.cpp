@@ -74,7 +74,7 @@ TEST(ZnFile, ReadsAndWritesAtOnePosition) {
   ZnFileWrite(file, "AB", 2);
   ZnFileRead(file, two, 2);
   EXPECT_EQ(std::string(two, 2), "45");
-  ZnFileSeek(file, -1, SeekFrom::kEnd);
+  ZnFileSeek(file, -1, ZnSeekFrom::kEnd);
   ZnFileRead(file, two, 2);
   EXPECT_EQ(file.gcount(), 1);
   EXPECT_TRUE(file.eof());
@@ -82,7 +82,7 @@ TEST(ZnFile, ReadsAndWritesAtOnePosition) {
   ZnFileWrite(file, "ignored", 7);
   file.clear();
   ZnFileSeek(file, 4);
-  ZnFileSeek(file, 2, SeekFrom::kCurrent);
+  ZnFileSeek(file, 2, ZnSeekFrom::kCurrent);
   ZnFileWrite(file, "C", 1);
   EXPECT_TRUE(file.Close());
   EXPECT_EQ(home.Read("a"), "01AB45C789");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 
 #include "platform/windows.h"
@@ -17,9 +18,10 @@ class LkCommunicator {
   virtual bool Post(uint32_t code, uint32_t value) {
     return PostMessage(partner_, kInterfaceMessage, code, value);
   }
-  // Waits for the partner's answer.
+  // Waits for the partner's answer; 0 when the partner is gone or hangs.
   uint32_t Send(uint32_t code, uint32_t value) {
-    return SendMessage(partner_, kInterfaceMessage, code, value);
+    constexpr std::chrono::seconds kPatience{5};
+    return SendMessage(partner_, kInterfaceMessage, code, value, kPatience);
   }
 
  protected:

@@ -27,7 +27,8 @@ inline size_t CountOpenFiles() {
 }
 
 // The server says nothing more, and time flies for the session's timers until it has lost its patience. The
-// test needs an LkTimer of the kind kProgram, and pumps what is left of the time before its next session.
+// test needs an LkTimer of the kind kProgram, made after its TemporaryHome, and pumps what is left of the
+// time before its next session.
 inline void FallSilent(ServerTalk& talk) {
   const std::jthread time([](const std::stop_token& stop) {
     const WindowHandle timer = FindWindow("LkTimerWindow", "");

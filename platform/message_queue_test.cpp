@@ -4,6 +4,7 @@
 #include <poll.h>
 
 #include <ctime>
+#include <future>
 #include <thread>
 
 #include "platform/clock.h"
@@ -148,6 +149,18 @@ TEST_F(MessageQueue, ThreadsSendToEachOtherAtTheSameTimeWithoutHanging) {
   EXPECT_FALSE(IsWindow(theirs)) << "a window ends with its thread";
   EXPECT_EQ(SendMessage(theirs, kWmUser, 1, 0), 0u);
   DestroyWindow(ours);
+}
+
+TEST_F(MessageQueue, WaitsForAReceiverThatHangsNoLongerThanTheLimit) {
+  std::promise<WindowHandle> made;
+  std::promise<void> mayEnd;
+  std::thread hanging([&] {
+    made.set_value(MakeWindow());
+    mayEnd.get_future().wait();
+  });
+  EXPECT_EQ(SendMessage(made.get_future().get(), kWmQueryEndSession, 0, 0, milliseconds(50)), 0u);
+  mayEnd.set_value();
+  hanging.join();
 }
 
 TEST_F(MessageQueue, AcceleratorsTurnCharactersOfAnyWindowIntoCommands) {

@@ -231,17 +231,20 @@ bool ThreadQueue::Wait(std::optional<std::chrono::milliseconds> limit) {
   }
 }
 
-void ThreadQueue::AwaitAnswer(Answer& answer) {
+uint32_t ThreadQueue::AwaitAnswer(const Answer& answer, std::optional<std::chrono::milliseconds> limit) {
+  const Clock::time_point end = limit ? Clock::now() + *limit : Clock::time_point::max();
   std::unique_lock lock(mutex_);
   while (!answer.isThere) {
+    if (Clock::now() >= end) return 0;
     if (sent_.empty()) {
-      sentOrAnswered_.wait(lock);
+      sentOrAnswered_.wait_until(lock, end);
       continue;
     }
     lock.unlock();
     ServeSentMessages();
     lock.lock();
   }
+  return answer.value;
 }
 
 void ThreadQueue::PostQuit(uint32_t code) {

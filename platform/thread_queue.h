@@ -51,7 +51,8 @@ class ThreadQueue {
   std::optional<Message> Next(Peek peek);
   // False when the limit has passed.
   bool Wait(std::optional<std::chrono::milliseconds> limit);
-  void AwaitAnswer(Answer& answer);
+  // 0 when the limit has passed; the answer may still come then.
+  uint32_t AwaitAnswer(const Answer& answer, std::optional<std::chrono::milliseconds> limit);
   void PostQuit(uint32_t code);
   void SetTimer(WindowHandle window, uint32_t id, std::chrono::milliseconds period);
   bool KillTimer(WindowHandle window, uint32_t id);

@@ -121,7 +121,8 @@ bool PostMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uint32_
   return WindowDirectory::Get().Read(handle) && ProcessLink::Get().Post(SocketOf(handle), posted);
 }
 
-uint32_t SendMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uint32_t lParam) {
+uint32_t SendMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uint32_t lParam,
+                     std::optional<std::chrono::milliseconds> limit) {
   const Message sent{handle, message, wParam, lParam};
   const std::optional<WindowTable::Window> window = WindowTable::Get().Find(handle);
   if (IsOfThisThread(window)) return CallWindow(sent);
@@ -132,9 +133,7 @@ uint32_t SendMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uin
   const bool isOnItsWay = window ? window->queue->Send({sent, onAnswer})
                                  : WindowDirectory::Get().Read(handle) &&
                                        ProcessLink::Get().Send(SocketOf(handle), sent, onAnswer);
-  if (!isOnItsWay) return 0;
-  queue->AwaitAnswer(*answer);
-  return answer->value;
+  return isOnItsWay ? queue->AwaitAnswer(*answer, limit) : 0;
 }
 
 uint32_t SetTimer(WindowHandle handle, uint32_t id, uint32_t milliseconds) {

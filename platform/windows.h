@@ -1,7 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,8 +52,10 @@ bool SetWindowText(WindowHandle window, std::string_view title);
 bool PostMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
 
 // Waits for the answer of the window's procedure; serves messages sent to this thread meanwhile; 0 when the
-// receiver is gone or dies. Runs the procedure directly when the window belongs to this thread.
-uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
+// receiver is gone or dies, or hasn't answered within the limit (none: no limit). Runs the procedure directly
+// when the window belongs to this thread.
+uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam,
+                     std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
 // A timer has at most one message waiting. The message is WM_TIMER with the id as wParam. 0 when it can't be
 // made. Only for windows of the calling thread.
@@ -77,6 +81,7 @@ constexpr uint32_t kWmClose = 16;
 constexpr uint32_t kWmQueryEndSession = 17;
 constexpr uint32_t kWmQuit = 18;
 constexpr uint32_t kWmQueryOpen = 19;
+constexpr uint32_t kWmEndSession = 22;
 constexpr uint32_t kWmShowWindow = 24;
 constexpr uint32_t kWmIconEraseBackground = 39;
 constexpr uint32_t kWmChar = 258;

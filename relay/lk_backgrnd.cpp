@@ -6,8 +6,10 @@
 
 #include "foundation/mac_date.h"
 #include "platform/message_queue.h"
+#include "platform/session_end.h"
 #include "relay/guarded_call.h"
 #include "relay/relay_texts.h"
+#include "relay/scoped_value.h"
 
 namespace lark {
 
@@ -35,6 +37,7 @@ int LkBackgrnd::Run() {
       {15, static_cast<uint32_t>(MenuCommand::kOpenClientByKey)},  // Ctrl+O
       {1, static_cast<uint32_t>(MenuCommand::kAcknowledge)},       // Ctrl+A
   };
+  SendSessionEndTo(mainWindow_);
   if (client_.ClientWindowExists()) {
     if (client_.AttachClient()) LoginUser();
   } else if (!BackgrndLkComm::StartClient()) {
@@ -53,15 +56,21 @@ bool LkBackgrnd::TakeDeferred(Deferred request) {
 }
 
 void LkBackgrnd::RunDeferredRequests() {
-  TakeDeferred(kDeferredStop);  // the transfer that it meant has ended
-  if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
-  if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
-  if (TakeDeferred(kDeferredSend)) SendMailNow();
-  if (TakeDeferred(kDeferredCheck)) {
-    platformData_.SetHangUp(true);
-    OnCommand503();
+  // What was put off may be a transfer itself, in the middle of which more is asked for: the loop has it
+  // next.
+  if (isRunningDeferred_) return;
+  const ScopedValue running(isRunningDeferred_, true);
+  while (deferred_ != 0) {
+    TakeDeferred(kDeferredStop);  // the transfer that it meant has ended
+    if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
+    if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
+    if (TakeDeferred(kDeferredSend)) SendMailNow();
+    if (TakeDeferred(kDeferredCheck)) {
+      platformData_.SetHangUp(true);
+      OnCommand503();
+    }
+    if (TakeDeferred(kDeferredReload)) ReloadPrefs();
   }
-  if (TakeDeferred(kDeferredReload)) ReloadPrefs();
 }
 
 void LkBackgrnd::StartCheckTimer() {
@@ -88,8 +97,7 @@ void LkBackgrnd::CheckIfDue() {
   if (isOnline_ && due != 0 && GetMacEpochTime() >= due) {
     platformData_.SetDialUp(true);
     platformData_.SetHangUp(false);
-    CheckMailAlt();
-    SendMailNow();
+    if (CheckMailAlt()) SendMailNow();
   }
   PostIdleStatus();
 }
@@ -139,6 +147,7 @@ bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
     ChangeOnlineSetting(true);
   }
   if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
+  deferred_ &= ~(kDeferredCheck | kDeferredSend);
   if (isFirst) isStopping_ = false;
   UpdateMenuItems();
   return isRunning && isFirst;

@@ -62,7 +62,7 @@ class LkBackgrnd : private TransferObserver {
   void SendIfAllowed();
   void AcknowledgeNotification();
   void ReloadPrefs();
-  void CheckMailAlt();
+  bool CheckMailAlt();
   void SendMailNow();
   void CheckSelected();
   void SendSelected();
@@ -139,6 +139,7 @@ class LkBackgrnd : private TransferObserver {
   bool isQuitRequested_ = false;
   bool isAboutOpen_ = false;
   uint32_t deferred_ = 0;
+  bool isRunningDeferred_ = false;
 
   SharedBlocks blocks_;
   CsWinPlatformData platformData_;

@@ -83,8 +83,7 @@ void LkBackgrnd::OnCommand503() {
   if (AccountDesc* account = user_.Account()) account->SelectForCheck({});
   const bool sendsAfterCheck = user_.Settings().HasOption(LkBackgndData::kSendWithCheck);
   platformData_.SetHangUp(!sendsAfterCheck);
-  CheckMailAlt();
-  if (sendsAfterCheck) SendMailNow();
+  if (CheckMailAlt() && sendsAfterCheck) SendMailNow();
 }
 
 void LkBackgrnd::SendIfAllowed() {
@@ -109,10 +108,13 @@ void LkBackgrnd::ReloadPrefs() {
   PostIdleStatus();
 }
 
-void LkBackgrnd::CheckMailAlt() {
+// False when somebody has stopped it.
+bool LkBackgrnd::CheckMailAlt() {
   const SelectionList entries = std::exchange(selectedEntries_, {});
   if (AccountDesc* account = user_.Account()) account->SelectForCheck(entries);
-  RunOnline([this] { actions_.CheckAllMail(Pop3Mode::kCheck); });
+  bool isWhole = false;
+  RunOnline([&] { isWhole = actions_.CheckAllMail(Pop3Mode::kCheck); });
+  return isWhole;
 }
 
 void LkBackgrnd::SendMailNow() {
@@ -146,7 +148,7 @@ void LkBackgrnd::CheckAndSendSelected() {
   if (!TakeSelection()) return;
   const SelectionList entries = selectedEntries_;
   user_.Account()->SelectFromList(entries);
-  CheckMailAlt();
+  if (!CheckMailAlt()) return;
   selectedEntries_ = entries;
   SendMailNow();
 }

@@ -1,6 +1,7 @@
 #include "relay/lk_backgrnd.h"
 
 #include <atomic>
+#include <csignal>
 
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
@@ -68,10 +69,7 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
   ann_.system.workOnline = false;
   ann_.Save();
-  PutIntoOutbox(ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"},
-                                            .recipients = {{"Bob", "bob@lark.example"}},
-                                            .subject = "Yes",
-                                            .text = "At noon."});
+  WriteToBob();
   ScriptedBoxes boxes;
   boxes.Expect("", kAnswerOk);
   boxes.Expect("", kAnswerOk);
@@ -120,17 +118,34 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   EXPECT_EQ(ReadMailFolder(bob.MailFolder("Inbox")).size(), 0u);
 }
 
-TEST_F(RelayTest, StopsATransferWithinASecond) {
-  ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
-  account_.popPort = static_cast<int16_t>(server.Port());
+TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
+  const ScriptedServer pop([](ServerTalk& talk) { talk.StaySilent(); });
+  const ScriptedServer smtp([](ServerTalk& talk) { talk.StaySilent(); });
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  account_.smtpPort = static_cast<int16_t>(smtp.Port());
+  ann_.Save();
+  WriteToBob();
   Run([&](DesktopClient& client) {
-    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+    client.Ask(kCheckAndSend);
     const auto start = std::chrono::steady_clock::now();
     client.Ask(kStopTransfer);
     EXPECT_TRUE(WaitUntilIdle(client));
     EXPECT_LT(std::chrono::steady_clock::now() - start, kAtOnce);
   });
-  EXPECT_EQ(server.Connections(), 1);
+  EXPECT_EQ(pop.Connections(), 1);
+  EXPECT_EQ(smtp.Connections(), 0);
+}
+
+TEST_F(RelayTest, EndsInOrderWithTheSessionWhateverRuns) {
+  const ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  const int exitCode = Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    std::raise(SIGTERM);
+    EXPECT_TRUE(client.WaitUntil([] { return !DesktopClient::IsRelayThere(); }, kAtOnce));
+  });
+  EXPECT_EQ(exitCode, 0);
 }
 
 TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {

@@ -39,6 +39,9 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       if (!actions_.IsBusy()) return 1;
       PostMessage(window, kStopRequest, 0, 0);
       return 0;
+    case kWmEndSession:  // nobody can refuse that
+      isQuitRequested_ = true;
+      [[fallthrough]];
     case kWmClose:
       OnClose();
       return 0;

@@ -7,23 +7,10 @@
 #include "mailproto/mail_texts.h"
 #include "relay/lk_pop_user_verify.h"
 #include "relay/relay_texts.h"
+#include "relay/scoped_value.h"
 
 namespace lark {
 namespace {
-
-// Sets a value, and puts back the one from before on every way out.
-template <class Value>
-class ScopedValue {
- public:
-  ScopedValue(Value& place, Value value) : place_(place), before_(place) { place_ = value; }
-  ~ScopedValue() { place_ = before_; }
-  ScopedValue(const ScopedValue&) = delete;
-  ScopedValue& operator=(const ScopedValue&) = delete;
-
- private:
-  Value& place_;
-  const Value before_;
-};
 
 // The words of the server without its sign of refusal.
 std::string WithoutRefusalSign(std::string_view text) {
@@ -64,18 +51,21 @@ MailActions::MailActions(RelayUser& user, CsWinPlatformData& platformData, Backg
                          TransferObserver& observer)
     : user_(user), platformData_(platformData), status_(status), observer_(observer) {}
 
-void MailActions::CheckAllMail(Pop3Mode mode) {
+bool MailActions::CheckAllMail(Pop3Mode mode) {
   platformData_.SetDialUp(true);
   if (isBusy_) {
     platformData_.SetHangUp(false);
-    return observer_.DeferCheck();
+    observer_.DeferCheck();
+    return true;
   }
   {
     const ScopedValue busy(isBusy_, true);
+    wasAborted_ = false;
     observer_.OnTransferStarted();
     CheckAccountTree(RelayUser::kMainAccount, mode);
   }
   observer_.OnTransferEnded();
+  return !wasAborted_;
 }
 
 // A failed session ends the checks of its account and of the accounts below; those wait for their next time.
@@ -175,24 +165,21 @@ void MailActions::LoadMailboxData(const MailboxDesc& mailbox) {
   data_.sizeLimit = mailbox.sizeLimitOn ? mailbox.sizeLimit : std::numeric_limits<int32_t>::max();
 }
 
-bool MailActions::SendAllMail() {
+void MailActions::SendAllMail() {
   if (isBusy_) {
     platformData_.SetHangUp(false);
-    observer_.DeferSend();
-    return true;
+    return observer_.DeferSend();
   }
-  bool isWell = false;
   {
     const ScopedValue busy(isBusy_, true);
     observer_.OnTransferStarted();
-    isWell = SendPendingMail();
+    SendPendingMail();
   }
   observer_.OnTransferEnded();
-  return isWell;
 }
 
 // Ends at the first account whose mail can't be sent.
-bool MailActions::SendPendingMail() {
+void MailActions::SendPendingMail() {
   std::vector<std::string> keys = {RelayUser::kMainAccount};
   if (const AccountDesc* account = user_.Account()) {
     for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
@@ -202,9 +189,8 @@ bool MailActions::SendPendingMail() {
     if (!account || !account->sendPending) continue;
     // First, so that a request during the session counts for the next one.
     account->ClearSendPending();
-    if (!SendOutbox(*account)) return false;
+    if (!SendOutbox(*account)) return;
   }
-  return true;
 }
 
 // `account` may be gone when the session has begun.
@@ -268,6 +254,7 @@ Pop3Outcome MailActions::RunVerification() {
 }
 
 void MailActions::Abort() {
+  wasAborted_ = true;
   if (popSession_) {
     popSession_->Abort();
   } else if (smtpSession_) {

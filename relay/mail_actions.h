@@ -44,9 +44,10 @@ class MailActions {
 
   bool IsBusy() const { return isBusy_; }
 
-  // In the middle of a transfer both are put off, which counts as success.
-  void CheckAllMail(Pop3Mode mode);
-  bool SendAllMail();
+  // In the middle of a transfer both are put off. False when somebody has stopped the check: then nothing
+  // more is wanted.
+  bool CheckAllMail(Pop3Mode mode);
+  void SendAllMail();
 
   // Answers of VerifyPopUser.
   static constexpr uint32_t kUserAccepted = 200;
@@ -72,7 +73,7 @@ class MailActions {
   Pop3Outcome RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
   void ShowPop3Error(const Pop3Outcome& outcome);
 
-  bool SendPendingMail();
+  void SendPendingMail();
   bool SendOutbox(const AccountDesc& account);
 
   Pop3Outcome RunVerification();
@@ -88,6 +89,7 @@ class MailActions {
   LkFolderManipulator folders_{status_};
   LkBackgndData data_;  // of the account whose turn it is; never changes while a session runs
   bool isBusy_ = false;
+  bool wasAborted_ = false;
   Pop3Handler* popSession_ = nullptr;
   SmtpHandler* smtpSession_ = nullptr;
 };

@@ -22,8 +22,9 @@ void NewMailNotice::Acknowledge() {
 }
 
 void NewMailNotice::Tick(bool isOnline) {
-  if (isFlashing_) FlashNotification(isOnline);
-  if (isPending_) RepeatNotificationSound();
+  if (!isFlashing_) return;
+  FlashNotification(isOnline);
+  RepeatNotificationSound();
 }
 
 void NewMailNotice::FlashNotification(bool isOnline) {

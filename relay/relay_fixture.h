@@ -12,6 +12,7 @@
 #include "relay/lk_backgrnd.h"
 #include "testing/standin/client_user.h"
 #include "testing/standin/desktop_client.h"
+#include "testing/standin/mail_folder.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -52,6 +53,14 @@ class RelayTest : public testing::Test {
     }
     thread.join();
     return code;
+  }
+
+  // Leaves a message in ann's outbox.
+  void WriteToBob() const {
+    PutIntoOutbox(ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"},
+                                              .recipients = {{"Bob", "bob@lark.example"}},
+                                              .subject = "Yes",
+                                              .text = "At noon."});
   }
 
   static void ChooseInMenu(MenuCommand command) {

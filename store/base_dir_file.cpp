@@ -295,7 +295,7 @@ bool BaseDirFile::Change(const std::function<bool()>& operation) {
 // kFirstDirRecord when the file has no whole header.
 int64_t BaseDirFile::EndOfRecords() {
   clear();
-  ZnFileSeek(*this, 0, SeekFrom::kEnd);
+  ZnFileSeek(*this, 0, ZnSeekFrom::kEnd);
   const int64_t size = ZnFileTell(*this);
   return size - size % kDirRecordSize;
 }

@@ -28,6 +28,7 @@ TEST(BinHex, RunsAreCountedFromThreeOn) {
             "A\x90\x2D");
   EXPECT_EQ(DecodeRuns("A\x90\x04\x90\x01\x90\0\x90\x02\x90"s), "AAAA\x90\x90");
   EXPECT_EQ(DecodeRuns("\x90\x03"), "\0\0"s);
+  EXPECT_EQ(DecodeRuns("\x90\x01"), "");
 }
 
 TEST(BinHex, CrcIsTheCommonOne) {

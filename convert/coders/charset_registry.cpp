@@ -26,6 +26,8 @@ constexpr Alias kAliases[] = {
     {"iso-8859-15", kCharsetLatin9},
     {"windows-1252", kCharsetLatin1},
     {"cp1252", kCharsetLatin1},
+    {"windows-1250", kCharsetWindows1250},
+    {"windows-1254", kCharsetLatin5},
     {"latin1", kCharsetLatin1},
     {"ascii", kCharsetUsAscii},
     {"ansi_x3.4-1968", kCharsetUsAscii},

@@ -11,6 +11,11 @@ namespace lark {
 inline constexpr uint8_t kCharsetUnknown = 0;
 inline constexpr uint8_t kCharsetUsAscii = 1;
 inline constexpr uint8_t kCharsetLatin1 = 2;
+inline constexpr uint8_t kCharsetLatin2 = 3;
+inline constexpr uint8_t kCharsetLatin3 = 4;
+inline constexpr uint8_t kCharsetLatin4 = 5;
+inline constexpr uint8_t kCharsetLatin5 = 10;  // iso-8859-9, Turkish
+inline constexpr uint8_t kCharsetLatin6 = 11;  // iso-8859-10
 inline constexpr uint8_t kCharsetMacAscii = 12;
 inline constexpr uint8_t kCharsetIso2022Jp = 25;
 // What DetectJapaneseEncoding finds. These have no names.
@@ -21,6 +26,7 @@ inline constexpr uint8_t kCharsetJis0208 = 29;
 // Text in these is read as Latin-1 (latin1_text.h) and never written, so they have no names either.
 inline constexpr uint8_t kCharsetUtf8 = 30;
 inline constexpr uint8_t kCharsetLatin9 = 31;
+inline constexpr uint8_t kCharsetWindows1250 = 32;
 
 // Knows the names above and some others that mailers use for them. Letter case doesn't count; nothing is
 // trimmed. kCharsetUnknown for every other name.

@@ -2,18 +2,17 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "convert/coders/base64.h"
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_text.h"
 #include "convert/coders/quoted_printable.h"
-#include "convert/core/byte_buffer.h"
 #include "convert/core/memory_stream.h"
 
 namespace lark {
 namespace {
 
-constexpr size_t kLongestWord = 253;
 constexpr size_t kLongestCharsetName = 255;
 constexpr uint8_t kDel = 0x7F;
 
@@ -47,45 +46,53 @@ class TextJoiner {
     holdsFold_ |= space.find('\r') != std::string_view::npos;
   }
 
+  // Mailers may split a character between two words, so the bytes of neighbours are joined before they are
+  // read.
   void AddWord(const EncodedWord& word) {
-    bool isBlank = plain_.find_first_not_of(" \t\r\n") == std::string::npos;
-    if (afterWord_ && holdsFold_ && isBlank) plain_.clear();
-    Finish();
-    Append(word.text, word.charsetCode);
-    afterWord_ = true;
+    const bool isBlank = plain_.find_first_not_of(" \t\r\n") == std::string::npos;
+    if (!words_.empty() && holdsFold_ && isBlank) plain_.clear();
+    if (!plain_.empty() || word.charsetCode != wordsCharset_) Finish();
+    words_ += word.text;
+    wordsCharset_ = word.charsetCode;
+    holdsFold_ = false;
   }
 
-  // Writes the plain text that is waiting.
+  // Writes what is waiting: words, and the plain text behind them.
   void Finish() {
-    uint8_t charsetCode = kCharsetUsAscii;
+    words_ = ReadAsLatin1(std::move(words_), wordsCharset_);
+    Write(words_, wordsCharset_);
+    uint8_t plainCharset = kCharsetUsAscii;
     if (IsUtf8(plain_)) {
-      charsetCode = kCharsetUtf8;
-      plain_ = ReadAsLatin1(std::make_unique<ByteBuffer>(std::move(plain_)), charsetCode)->ReadToEnd();
+      plainCharset = kCharsetUtf8;
+      plain_ = ReadAsLatin1(std::move(plain_), plainCharset);
     }
-    // Undeclared text may well be Shift-JIS.
-    for (std::string_view rest = plain_; !rest.empty() && !isFull_;) {
-      size_t size = ShiftJisCut(rest, kLongestWord);
-      Append(rest.substr(0, size), charsetCode);
-      rest.remove_prefix(size);
-    }
+    Write(plain_, plainCharset);
+    words_.clear();
     plain_.clear();
-    afterWord_ = holdsFold_ = false;
   }
 
-  bool IsFull() const { return isFull_ || plain_.size() > CharsetString::kCapacity; }
+  bool IsFull() const {
+    constexpr size_t kLongestCharacter = 4;
+    return isFull_ || words_.size() + plain_.size() > kLongestCharacter * CharsetString::kCapacity;
+  }
 
  private:
-  void Append(std::string_view text, uint8_t charsetCode) {
-    if (isFull_) return;
-    size_t room = out_.RoomFor(charsetCode);
-    isFull_ = text.size() > room;
-    if (isFull_) text = text.substr(0, charsetCode == kCharsetUsAscii ? ShiftJisCut(text, room) : room);
-    if (!text.empty()) out_.AppendRun(text, charsetCode);
+  void Write(std::string_view text, uint8_t charsetCode) {
+    while (!text.empty() && !isFull_) {
+      // Undeclared text may well be Shift-JIS.
+      const size_t room = out_.RoomFor(charsetCode);
+      const size_t size =
+          charsetCode == kCharsetUsAscii ? ShiftJisCut(text, room) : std::min(text.size(), room);
+      if (size > 0) out_.AppendRun(text.substr(0, size), charsetCode);
+      text.remove_prefix(size);
+      isFull_ = size == 0;
+    }
   }
 
   CharsetText out_;
+  std::string words_;
+  uint8_t wordsCharset_ = kCharsetUnknown;
   std::string plain_;
-  bool afterWord_ = false;
   bool holdsFold_ = false;
   bool isFull_ = false;
 };
@@ -103,15 +110,10 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
 
   size_t codedStart = nameEnd + 3;
   size_t end = std::min(text.find('?', codedStart), text.size());
-  auto decoder =
-      ReadAsLatin1(MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart)), charsetCode);
-  char decoded[kLongestWord + 1];
-  size_t size = decoder->Read(decoded, sizeof decoded);
-  if (size > kLongestWord) return std::nullopt;
-
+  auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
   if (end < text.size()) ++end;
   if (end < text.size() && text[end] == '=') ++end;
-  return EncodedWord{charsetCode, std::string(decoded, size), end};
+  return EncodedWord{charsetCode, decoder->ReadToEnd(), end};
 }
 
 CharsetString DecodeEncodedWords(std::string_view text) {

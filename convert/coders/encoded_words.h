@@ -22,8 +22,8 @@ struct EncodedWord {
   size_t codedSize;  // of the word in the header
 };
 
-// The word that the text begins with; none when it begins with something else, the charset is unknown or the
-// word decodes to more than 253 bytes. The closing "?=" may be missing at the end.
+// The word that the text begins with; none when it begins with something else or the charset is unknown. The
+// closing "?=" may be missing at the end.
 std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
 
 CharsetString DecodeEncodedWords(std::string_view text);

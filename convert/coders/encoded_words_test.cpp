@@ -34,6 +34,9 @@ TEST(EncodedWords, BecomeRunsOfTheirCharset) {
       {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:a|1: |2:b"},
       {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?iso-8859-1?Q?a?=\r b", "2:a|1:\r b"},
+      {"=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=", "2:ab|1: |2:c"},
+      {"=?utf-8?Q?Zo=C3?=\r =?UTF-8?B?qSE=?=", "2:Zo\xE9!"},
+      {"=?utf-8?Q?=E2=82?==?utf-8?Q?=AC?= =?iso-8859-2?Q?=B3?=", "2:\x80|1: |2:l"},
   };
   for (const Case& c : cases) EXPECT_EQ(Runs(DecodeEncodedWords(c.text).Text()), c.runs) << c.text;
 }

@@ -1,13 +1,12 @@
 #include "convert/coders/html_entities.h"
 
-#include <algorithm>
 #include <array>
+#include <charconv>
 #include <memory>
 #include <unordered_map>
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_text.h"
-#include "convert/coders/tag_scanner.h"
 #include "convert/core/byte_buffer.h"
 
 namespace lark {
@@ -109,6 +108,15 @@ std::string Utf8Character(int number) {
   return {static_cast<char>(0xF0 | number >> 18), trail(12), trail(6), trail(0)};
 }
 
+// "8217" or "x2019"; 0 for what is no number.
+int ParseNumber(std::string_view digits) {
+  const bool isHex = digits.starts_with('x') || digits.starts_with('X');
+  if (isHex) digits.remove_prefix(1);
+  int number = 0;
+  auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, isHex ? 16 : 10);
+  return error == std::errc() && end == digits.data() + digits.size() ? number : 0;
+}
+
 std::optional<std::string> TextOfNumber(int number) {
   constexpr int kHighestCharacter = 0x10FFFF;
   if (number <= 0 || number > kHighestCharacter) return std::nullopt;
@@ -121,13 +129,7 @@ std::optional<std::string> TextOfNumber(int number) {
 }  // namespace
 
 std::optional<std::string> HtmlReferenceText(std::string_view reference) {
-  if (reference.starts_with('#')) {
-    const std::string_view digits = reference.substr(1);
-    constexpr size_t kMostDigits = 7;
-    const bool isNumber =
-        digits.size() <= kMostDigits && std::all_of(digits.begin(), digits.end(), IsAsciiDigit);
-    return isNumber ? TextOfNumber(ParseDecimal(digits)) : std::nullopt;
-  }
+  if (reference.starts_with('#')) return TextOfNumber(ParseNumber(reference.substr(1)));
   if (auto byte = HtmlEntityCode(std::string("&").append(reference))) {
     return std::string(1, static_cast<char>(*byte));
   }

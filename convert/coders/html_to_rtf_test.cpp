@@ -56,7 +56,7 @@ TEST_F(HtmlToRtfTest, KeepsOneBlankOfAllWhiteSpace) {
 
 TEST_F(HtmlToRtfTest, DecodesCharacterReferences) {
   ExpectText("&amp;&lt;&#233;&#65;&#39;&#233 x", "&<\\'e9A'\\'e9 x");
-  ExpectText("&#8217;&#8364;&#338;", "\\'92\\'80\\'8c");
+  ExpectText("&#8217;&#8364;&#338;&#x2019;&#XE9;", "\\'92\\'80\\'8c\\'92\\'e9");
   ExpectText("a&mdash;b&zwnj;c&#8204;&#322;&apos;", "a\\'97bcl'");
 }
 

@@ -1,11 +1,13 @@
 #include "convert/coders/latin1_text.h"
 
 #include <algorithm>
-#include <array>
+#include <iterator>
 #include <unordered_map>
+#include <vector>
 
-#include "convert/coders/byte_converter.h"
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/latin1_tables.h"
+#include "convert/core/byte_buffer.h"
 #include "platform/text_tables.h"
 
 namespace lark {
@@ -24,111 +26,72 @@ size_t CharacterSize(uint8_t lead) {
   return lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
 }
 
-struct Substitute {
-  std::string_view text;
-  std::string_view characters;  // that it stands for
-};
-constexpr Substitute kSubstitutes[] = {
-    {"A", "ĀĂĄǍ"},
-    {"C", "ĆĈĊČ"},
-    {"D", "ĎĐ"},
-    {"E", "ĒĔĖĘĚ"},
-    {"G", "ĜĞĠĢ"},
-    {"H", "ĤĦ"},
-    {"I", "ĨĪĬĮİǏ"},
-    {"J", "Ĵ"},
-    {"K", "Ķ"},
-    {"L", "ĹĻĽĿŁ"},
-    {"N", "ŃŅŇŊ"},
-    {"O", "ŌŎŐǑ"},
-    {"R", "ŔŖŘ"},
-    {"S", "ŚŜŞȘ"},
-    {"T", "ŢŤŦȚ"},
-    {"U", "ŨŪŬŮŰŲǓ"},
-    {"W", "Ŵ"},
-    {"Y", "Ŷ"},
-    {"Z", "ŹŻ"},
-    {"a", "āăąǎ"},
-    {"c", "ćĉċč"},
-    {"d", "ďđ"},
-    {"e", "ēĕėęě"},
-    {"g", "ĝğġģ"},
-    {"h", "ĥħ"},
-    {"i", "ĩīĭįıǐ"},
-    {"j", "ĵ"},
-    {"k", "ķĸ"},
-    {"l", "ĺļľŀł"},
-    {"n", "ńņňŋ"},
-    {"o", "ōŏőǒ"},
-    {"r", "ŕŗř"},
-    {"s", "śŝşș"},
-    {"t", "ţťŧț"},
-    {"u", "ũūŭůűųǔ"},
-    {"w", "ŵ"},
-    {"y", "ŷ"},
-    {"z", "źż"},
-    {"SS", "ẞ"},
-    {"fi", "ﬁ"},
-    {"fl", "ﬂ"},
-    {"'", "′‛ʼ"},
-    {"\"", "″‟"},
-    {"-", "‐‑−"},
-    {"\x96", "‒"},
-    {"\x97", "―"},
-    {"\x95", "●◦▪■‣∙"},
-    {" ", "\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F\u205F\u3000"},
-    // These only say how their neighbours look.
-    {"", "\u200B\u200C\u200D\u200E\u200F\u202A\u202B\u202C\u202D\u202E\u2060\uFE0E\uFE0F\uFEFF"},
-};
+// The next character of a text that is well formed.
+std::string_view TakeCharacter(std::string_view& text) {
+  const std::string_view character = text.substr(0, CharacterSize(static_cast<uint8_t>(text[0])));
+  text.remove_prefix(character.size());
+  return character;
+}
 
 using SubstituteMap = std::unordered_map<std::string_view, std::string_view>;
 
 SubstituteMap MakeSubstituteMap() {
   SubstituteMap map;
   for (auto [text, characters] : kSubstitutes) {
-    while (!characters.empty()) {
-      const size_t size = CharacterSize(static_cast<uint8_t>(characters[0]));
-      map.emplace(characters.substr(0, size), text);
-      characters.remove_prefix(size);
-    }
+    while (!characters.empty()) map.emplace(TakeCharacter(characters), text);
   }
   return map;
 }
 
 bool IsCombiningAccent(std::string_view character) { return character >= "\u0300" && character <= "\u036F"; }
 
-void PutSimilar(std::string_view character, OutputBlock& out) {
-  static const SubstituteMap substitutes = MakeSubstituteMap();
-  if (IsCombiningAccent(character)) return;
-  auto found = substitutes.find(character);
-  out.Append(found == substitutes.end() ? "?" : found->second);
+// Letters of Greek and all scripts behind it, but not signs and pictures.
+bool IsForeignLetter(std::string_view character) {
+  return (character >= "\u0370" && character < "\u2000") || (character >= "\u3040" && character < "\uE000");
 }
 
-constexpr std::array<uint8_t, 256> MakeLatin9Table() {
-  std::array<uint8_t, 256> table{};
-  for (size_t byte = 0; byte < table.size(); ++byte) table[byte] = static_cast<uint8_t>(byte);
-  constexpr uint8_t kExceptions[][2] = {{0xA4, 0x80}, {0xA6, 0x8A}, {0xA8, 0x9A}, {0xB4, 0x8E},
-                                        {0xB8, 0x9E}, {0xBC, 0x8C}, {0xBD, 0x9C}, {0xBE, 0x9F}};
-  for (auto [latin9, windows] : kExceptions) table[latin9] = windows;
-  return table;
+std::string_view SimilarText(std::string_view character) {
+  static const SubstituteMap substitutes = MakeSubstituteMap();
+  if (IsCombiningAccent(character)) return "";
+  auto found = substitutes.find(character);
+  return found == substitutes.end() ? "?" : found->second;
 }
+
+class SingleByteToUtf8 : public ByteFilter {
+ public:
+  SingleByteToUtf8(std::unique_ptr<ByteStream> source, std::string_view characters)
+      : ByteFilter(std::move(source)) {
+    while (!characters.empty()) characters_.push_back(TakeCharacter(characters));
+  }
+
+ protected:
+  bool Convert(OutputBlock& out) override {
+    const size_t first = 0x100 - characters_.size();
+    const std::string_view in = Source().TakeBlock(kBlockSize);
+    for (uint8_t byte : in) byte < first ? out.Put(byte) : out.Append(characters_[byte - first]);
+    return !in.empty();
+  }
+
+ private:
+  std::vector<std::string_view> characters_;
+};
 
 }  // namespace
 
-std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8_t& charsetCode) {
-  switch (charsetCode) {
-    case kCharsetUtf8:
-      charsetCode = kCharsetLatin1;
-      [[fallthrough]];
-    case kCharsetUsAscii:
-      return std::make_unique<Utf8ToLatin1>(std::move(text));
-    case kCharsetLatin9:
-      charsetCode = kCharsetLatin1;
-      return std::make_unique<ByteConverter>(std::move(text), ByteTable(MakeLatin9Table()),
-                                             Unmapped::kWriteNul);
-    default:
-      return text;
+std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8_t& charsetCode,
+                                         bool* lostWords) {
+  auto end = std::ranges::find(kCharsetEnds, charsetCode, &CharsetEnd::charsetCode);
+  if (end != std::end(kCharsetEnds)) {
+    text = std::make_unique<SingleByteToUtf8>(std::move(text), end->characters);
+    charsetCode = kCharsetUtf8;
   }
+  if (charsetCode != kCharsetUtf8 && charsetCode != kCharsetUsAscii) return text;
+  if (charsetCode == kCharsetUtf8) charsetCode = kCharsetLatin1;
+  return std::make_unique<Utf8ToLatin1>(std::move(text), lostWords);
+}
+
+std::string ReadAsLatin1(std::string text, uint8_t& charsetCode) {
+  return ReadAsLatin1(std::make_unique<ByteBuffer>(std::move(text)), charsetCode)->ReadToEnd();
 }
 
 bool Utf8ToLatin1::Convert(OutputBlock& out) {
@@ -153,7 +116,10 @@ void Utf8ToLatin1::ConvertCharacter(OutputBlock& out) {
   const std::string_view character(bytes, size);
   if (size != wanted) return out.Append(character);
   const std::string latin1 = Utf8ToWindows(character);
-  latin1 == "?" ? PutSimilar(character, out) : out.Append(latin1);
+  if (latin1 != "?") return out.Append(latin1);
+  const std::string_view similar = SimilarText(character);
+  out.Append(similar);
+  if (lostWords_ && similar == "?" && IsForeignLetter(character)) *lostWords_ = true;
 }
 
 bool IsUtf8(std::string_view text) {

@@ -4,6 +4,7 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/core/filter_test_support.h"
+#include "convert/core/memory_stream.h"
 
 namespace lark {
 namespace {
@@ -36,8 +37,23 @@ TEST(Latin1Text, FindsALikenessForEveryCharacter) {
   for (const Case& c : cases) EXPECT_EQ(Latin1(c.utf8), c.latin1) << c.utf8;
 }
 
-TEST(Latin1Text, LeavesOtherCharsetsAlone) {
+TEST(Latin1Text, ReadsCharsetsOfOneByte) {
   EXPECT_EQ(Latin1("\xA4\xBD\xE9", kCharsetLatin9), "\x80\x9C\xE9");
+  EXPECT_EQ(Latin1("\xA3\xF3\x64\xBC \xB9\x93", kCharsetLatin2), "L\xF3\x64z \x9A\x93");
+  EXPECT_EQ(Latin1("\x8A\x9C\xB9\x93\xFF", kCharsetWindows1250), "\x8Asa\x93?");
+  EXPECT_EQ(Latin1("\xDD\xFE\xFC", kCharsetLatin5), "Is\xFC");
+}
+
+TEST(Latin1Text, TellsWhenWordsGetLost) {
+  for (auto [text, isLost] :
+       {std::pair("żółć “5 €” 😀 ✓ Việt", false), std::pair("a мир", true), std::pair("日", true)}) {
+    bool lostWords = false;
+    Utf8ToLatin1(std::make_unique<ByteStreamOnMemory>(text), &lostWords).SkipToEnd();
+    EXPECT_EQ(lostWords, isLost) << text;
+  }
+}
+
+TEST(Latin1Text, LeavesOtherCharsetsAlone) {
   EXPECT_EQ(Latin1("\xC3\xA9", kCharsetLatin1), "\xC3\xA9");
   EXPECT_EQ(Latin1("\xC3\xA9 \xE9", kCharsetUsAscii), "\xE9 \xE9");
   uint8_t charset = kCharsetUtf8;

@@ -24,8 +24,6 @@ Conversion::Conversion(ConversionParams params) : params_(std::move(params)) {
 
 Conversion::~Conversion() { runningConversion = nullptr; }
 
-bool Conversion::IsRunning() { return runningConversion != nullptr; }
-
 bool Conversion::Poll() {
   constexpr uint32_t kPause = 250;
   if (!params_.progressCallback || inCallback_) return true;

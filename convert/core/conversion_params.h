@@ -41,8 +41,6 @@ class Conversion {
   Conversion(const Conversion&) = delete;
   Conversion& operator=(const Conversion&) = delete;
 
-  static bool IsRunning();
-
   const ConversionParams& Params() const { return params_; }
 
   // False when the caller cancelled. The first poll calls the callback at once, later ones only when more

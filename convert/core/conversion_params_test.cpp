@@ -21,7 +21,6 @@ TEST(Conversion, IsReachedFromBelowWhileItRuns) {
     EXPECT_EQ(GetMessageSize(), 12u);
     EXPECT_TRUE(PollProgress());
   }
-  EXPECT_FALSE(Conversion::IsRunning());
   EXPECT_EQ(GetMessageSize(), 0u);
 }
 

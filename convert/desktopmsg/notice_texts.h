@@ -13,9 +13,8 @@ inline constexpr uint32_t kLargeMessageWarning = 27;
 
 inline const StringTable kNoticeTexts{
     {kLargeMessageText,
-     "This message is larger than the size limit set in the \"Don't download messages larger than\" checkbox "
-     "in "
-     "your Sending & Receiving Preferences.\n\nSize of Message: "},
+     "This message is larger than the size limit set in the \"Don't download messages larger than\" "
+     "checkbox in your Sending & Receiving Preferences.\n\nSize of Message: "},
     {kLargeMessageSizeUnit,
      "K\n\nGo to the Message menu and select the \"Mark Large Message for Retrieval\" menu item.\n\n"},
     {kLargeMessageWarning,

@@ -298,7 +298,8 @@ NodeId ParseDateField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
 
 NodeId ParseTextField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   NodeId field = tree.NewNode(kind);
-  tree.AddChild(field, NewTextNode(tree, HeaderNodeKind::TextNode, ParseText(lexer, Blanks::kKeep)));
+  tree.AddChild(field,
+                NewTextNode(tree, HeaderNodeKind::TextNode, ParseText(lexer, Blanks::kKeep, Quotes::kKeep)));
   return field;
 }
 
@@ -322,7 +323,7 @@ NodeId ParseParameterField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind ki
   return field;
 }
 
-std::string ParseText(MailLexer& lexer, Blanks blanks) {
+std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes) {
   std::string text;
   bool behindEncodedWord = false;
   while (!IsFieldEnd(lexer.Token())) {
@@ -334,6 +335,9 @@ std::string ParseText(MailLexer& lexer, Blanks blanks) {
     behindEncodedWord = IsEncodedWord(lexer);
     if (lexer.Token() == TokenComment) {
       text += CommentText(lexer.TokenBytes());
+      lexer.NextToken();
+    } else if (lexer.Token() == TokenQuotedString && quotes == Quotes::kKeep) {
+      text += '"' + JoinEncodedWords(lexer.TokenText()) + '"';
       lexer.NextToken();
     } else if (lexer.Token() == TokenDomainLiteral) {
       text += '[';

@@ -98,7 +98,9 @@ NodeId ParseExtensionField(MailLexer& lexer, SyntaxTree& tree, std::string_view 
   NodeId field = tree.NewNode(HeaderNodeKind::ExtensionField);
   tree.SetNodeText(field, nameText.Text().Packed());
   NodeId value = tree.NewNode(HeaderNodeKind::TextNode);
-  SetExtensionValue(tree, value, ParseText(lexer, Blanks::kCollapse));
+  const bool isFreeText = name == "subject" || name == "comments";
+  SetExtensionValue(tree, value,
+                    ParseText(lexer, Blanks::kCollapse, isFreeText ? Quotes::kKeep : Quotes::kDrop));
   tree.AddChild(field, value);
   return field;
 }

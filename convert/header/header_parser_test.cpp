@@ -113,7 +113,7 @@ TEST(HeaderParser, ReadsTextAsItWasMeant) {
        "b"},
       {"=?koi8-r?Q?a?=\r =?koi8-r?Q?b?=", "1:=?koi8-r?Q?a?= =?koi8-r?Q?b?="},
       {"Re (=?iso-8859-1?Q?=E9?=) x", "1:Re (|2:\xE9|1:) x"},
-      {"a \"b\" [c] (d \\) e)", "1:a b [c] (d ) e)"},
+      {"a \"b\" [c] (d \\) e)", "1:a \"b\" [c] (d ) e)"},
       {"Sad :(", "1:Sad :("},
       {"", ""},
   };

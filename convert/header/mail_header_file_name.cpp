@@ -3,7 +3,6 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_text.h"
-#include "convert/core/byte_buffer.h"
 #include "convert/header/mail_header.h"
 
 namespace lark {
@@ -32,7 +31,7 @@ std::string MacTextFromExtended(std::string_view extended) {
   uint8_t charset = CharsetCodeFromName(extended.substr(0, charsetEnd));
   std::string text(extended.substr(languageEnd + 1));
   if (charset == kCharsetUnknown) return text;
-  text = ReadAsLatin1(std::make_unique<ByteBuffer>(std::move(text)), charset)->ReadToEnd();
+  text = ReadAsLatin1(std::move(text), charset);
   constexpr size_t kLongestRun = 253;
   CharsetString packed;
   packed.AssignText(std::string_view(text).substr(0, kLongestRun), charset);

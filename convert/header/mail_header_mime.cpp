@@ -96,8 +96,8 @@ TransferEncoding MailHeader::GetTransferEncoding() const {
   size_t position = FindField(HeaderNodeKind::ContentTransferEncodingField);
   if (position == 0) return TransferEncoding::k7Bit;
   std::string text = LowerCase(NodeString(FieldNode(position)));
-  text.resize(
-      std::min(text.find(' '), text.size()));  // a blank or comment behind it mustn't cost an attachment
+  // A blank or a comment behind the name must not cost an attachment.
+  text.resize(std::min(text.find(' '), text.size()));
   auto found = std::find_if(std::begin(kEncodingNames), std::end(kEncodingNames),
                             [&text](const EncodingName& known) { return known.name == text; });
   return found == std::end(kEncodingNames) ? TransferEncoding::kUnknown : found->encoding;

@@ -18,16 +18,13 @@ HeaderValueTable Fields(const std::string& header) {
 TEST(MapHeaderFields, KeepsWhatAFormMayShow) {
   const std::string longest(252, 'v');
   const HeaderValueTable expected = {
-      {"subject", "Caf\x8E"},
-      {"from", "Ann <a@x>"},
-      {"received", "from one"},
-      {"x-empty", ""},
-      {"x-other", "(?) z"},
-      {"x-longest", longest},
-      {"date", "09-Dec-1998 08:05:00 -0330"},
+      {"subject", "Caf\x8E"},         {"from", "Ann <a@x>"},  {"received", "from one"},
+      {"comments", "\"so\" he said"}, {"x-quoted", "plain"},  {"x-empty", ""},
+      {"x-other", "(?) z"},           {"x-longest", longest}, {"date", "09-Dec-1998 08:05:00 -0330"},
   };
   EXPECT_EQ(Fields("SUBJECT: =?iso-8859-1?Q?Caf=E9?=\rFrom: Ann <a@x>\rReceived: from one\r"
-                   "Received: from two\rX-Empty:\rX-Other: =?iso-8859-2?Q?a?= z\rX-Longest: " +
+                   "Received: from two\rComments: \"so\" he said\rX-Quoted: \"plain\"\rX-Empty:\rX-Other: "
+                   "=?iso-8859-7?Q?a?= z\rX-Longest: " +
                    longest + "\rX-Longer: v" + longest + "\rDate: Wed, 9 Dec 1998 8:05 -0330\r"),
             expected);
 }

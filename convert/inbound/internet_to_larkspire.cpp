@@ -75,9 +75,9 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
 
   BodyDocument body(parts, defaultCharset_);
   bodyCharset_ = body.Charset();
-  MessageEnvelope envelope = BuildEnvelope(*header, {.isNative = body.NativeMessage() != nullptr,
-                                                     .isStyled = htmlText != nullptr || body.IsStyled()});
-  envelope.charset = bodyCharset_;
+  const MessageEnvelope envelope = BuildEnvelope(
+      *header,
+      {.isNative = body.NativeMessage() != nullptr, .isStyled = htmlText != nullptr || body.IsStyled()});
   const auto form = OpenFormFile(resourceFolder_, kStandardForm, bodyCharset_);
   headerValues_ = MapHeaderFields(*ParseMailHeader(headerText.Open(), HeaderMode::kRaw), *header);
 

@@ -63,7 +63,25 @@ Café – €5
     {"UTF-8 that the header doesn't declare",
      "From: \xC3\x85sa Berg <a@x.org>\nSubject: Sm\xC3\xB6rg\xC3\xA5s\n\nSm\xC3\xB6r\n",
      "Åsa Berg <a@x.org>\nSmörgås\n[Smör|]\n"},
-    {"a UTF-8 part beside a Latin-1 part",
+    {"quotes and a letter that is split between two words",
+     R"(From: =?utf-8?B?Wm/D?=
+ =?utf-8?B?qSBMZWU=?= <z@x.org>
+Subject: Re: "X" =?utf-8?Q?(=C3?=
+ =?utf-8?Q?=A9)?=
+
+)",
+     "Zoé Lee <z@x.org>\nRe: \"X\" (é)\n[]\n"},
+    {"letters that can't be shown",
+     R"(From: a@x.org
+Subject: =?utf-8?B?zrE=?=
+MIME-Version: 1.0
+Content-Type: text/plain; charset=utf-8
+Content-Transfer-Encoding: base64
+
+zrEgYg==
+)",
+     "a <a@x.org>\n?\n[? b]\nText00.txt [\u0152\u00B1 b]\n"},
+    {"parts in several charsets",
      R"(From: a@x.org
 Subject: Two
 MIME-Version: 1.0
@@ -84,9 +102,14 @@ Content-Type: text/plain; charset=iso-8859-15
 Content-Transfer-Encoding: quoted-printable
 
 =E9=A4
+--b
+Content-Type: text/plain; charset=iso-8859-2
+Content-Transfer-Encoding: quoted-printable
+
+=A3=F3d=BC
 --b--
 )",
-     "a <a@x.org>\nTwo\n[é|é|é€]\n"},
+     "a <a@x.org>\nTwo\n[é|é|é€|Lódz]\n"},
     {"text and HTML alternatives with a picture for the HTML",
      R"(From: a@x.org
 Subject: Page

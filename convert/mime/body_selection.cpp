@@ -23,6 +23,13 @@ TextKind KindOfText(std::string_view subtype) {
   return {TextFormat::kPlain, LineEnd::kCr, ".txt"};
 }
 
+// Charsets that no table here reads: unknown ones, and those of the iso-8859 family that aren't Latin.
+bool IsForeign(uint8_t charset) {
+  return charset == kCharsetUnknown || (charset > kCharsetLatin4 && charset < kCharsetLatin5);
+}
+
+bool IsAllAscii(ByteStream& text) { return DetectJapaneseEncoding(text) == kCharsetUsAscii; }
+
 }  // namespace
 
 void CMailPart::CollectBodyParts(TextToLkStyled& sink, uint8_t& bodyCharset,
@@ -61,12 +68,15 @@ bool CMailPart::IsBodyText() const {
   return isText && (name.empty() || depth == 0 || name == "Message Body");
 }
 
+// False when somebody may need the part itself, because its text couldn't be shown as it is meant.
 bool CMailPart::OfferText(TextToLkStyled& sink, uint8_t& bodyCharset) {
   TextKind kind = KindOfText(subtype);
   bool isJapanese = IsJapaneseText(charset);
   std::unique_ptr<ByteStream> text = std::make_unique<CRLFConverter>(
       std::make_unique<BorrowedStream>(*decodedStream), isJapanese ? LineEnd::kCr : kind.lineEnd);
-  text = ReadAsLatin1(std::move(text), charset);
+  bool lostWords = IsForeign(charset) && !IsAllAscii(*decodedStream);
+  decodedStream->Reset();
+  text = ReadAsLatin1(std::move(text), charset, &lostWords);
   bodyCharset = std::max(bodyCharset, charset);
   if (isJapanese) {
     text = std::make_unique<ISO2022JPToMac>(std::move(text), charset);
@@ -74,7 +84,7 @@ bool CMailPart::OfferText(TextToLkStyled& sink, uint8_t& bodyCharset) {
   }
   VELLO_File noOutput;
   VelloConvertorStream input(*text, noOutput);
-  return sink.Convert(input, charset, kind.format);
+  return sink.Convert(input, charset, kind.format) && !lostWords;
 }
 
 }  // namespace lark

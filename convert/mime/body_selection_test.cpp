@@ -36,7 +36,7 @@ struct Selection {
 TEST(CollectBodyParts, OffersTextsAndNamesTheRefusedOnes) {
   Selection selection(
       "--b\n\nfirst\n"
-      "--b\nContent-Type: text/html; charset=iso-8859-4\n\nrefuse\nthis\n"
+      "--b\nContent-Type: text/html; charset=iso-8859-7\n\nrefuse\nthis\n"
       "--b\nContent-Type: text/plain; name=file.txt\n\nfile\n"
       "--b\nContent-Type: text/enriched; name=\"Message Body\"\n\nbody\n"
       "--b\nContent-Type: message/rfc822\n\nSubject: x\n"
@@ -44,7 +44,7 @@ TEST(CollectBodyParts, OffersTextsAndNamesTheRefusedOnes) {
       "--b\nContent-Type: text/plain; charset=iso-2022-jp\n\n\x1B$BF|K\\\x1B(B\n");
   EXPECT_EQ(selection.sink.offered,
             "1,2 first\n"
-            "5,0 refuse|/this\n"
+            "8,0 refuse|/this\n"
             "1,1 body\n"
             "1,2 Subject: x\n"
             "25,2 \x93\xFA\x96{\n");

@@ -16,8 +16,7 @@ void CurrentTextPart::Keep(std::unique_ptr<CMailPart> part) {
 std::unique_ptr<ByteStream> CurrentTextPart::TakeCurrentTextPartStream() {
   std::unique_ptr<CMailPart> part = std::move(part_);
   if (!part || !part->decodedStream) return nullptr;
-  auto text =
-      std::make_unique<CRLFConverter>(std::move(part->decodedStream), LineEnd::kCrLf, DotHandling::kRemove);
+  auto text = std::make_unique<CRLFConverter>(std::move(part->decodedStream), LineEnd::kCrLf);
   if (!IsJapaneseText(part->charset)) return text;
   return std::make_unique<ISO2022JPToMac>(std::move(text), part->charset);
 }

@@ -3,7 +3,6 @@
 
 #include "convert/coders/binhex_text.h"
 #include "convert/coders/japanese_text.h"
-#include "convert/coders/latin1_text.h"
 #include "convert/coders/uuencode.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/mime/current_text_part.h"
@@ -86,13 +85,10 @@ void CMailPart::AddTextLeaf(const FileStream& body, int64_t start, int64_t end, 
   uint8_t detected = DetectJapaneseEncoding(*body.MakeSubStream(start, end - start));
   charset = IsJapaneseText(detected) || detected == kCharsetUsAscii ? detected : defaultCharset;
   auto leaf = MakeLeaf(*this, "text", "plain", end - start);
-  leaf->charset = charset;
+  // Text that nobody declared may as well be UTF-8, which is read as Latin-1 where it isn't.
+  leaf->charset = charset == kCharsetLatin1 ? kCharsetUtf8 : charset;
   leaf->decodedStream = std::make_unique<CRLFConverter>(body.MakeSubStream(start, end - start), LineEnd::kCr,
                                                         DotHandling::kRemove);
-  // Text that nobody declared may as well be UTF-8.
-  if (charset == kCharsetLatin1) {
-    leaf->decodedStream = std::make_unique<Utf8ToLatin1>(std::move(leaf->decodedStream));
-  }
   AddChild(std::move(leaf));
 }
 

@@ -34,7 +34,6 @@ struct MessageEnvelope {
   bool hasStyledText = false;
   bool hasDate = false;  // `date` comes from the message
   bool isUnsend = false;
-  uint8_t charset = 1;
   std::string messageId;
 };
 

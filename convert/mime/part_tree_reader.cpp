@@ -162,6 +162,10 @@ std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t 
     return std::make_unique<CRLFConverter>(std::move(body), lineEnd, DotHandling::kRemove);
   };
   switch (part.transferEncoding) {
+    case TransferEncoding::kBinary:
+      // Some mailers say that of common text. Files mustn't have their line ends changed.
+      if (part.type != "text") return body;
+      [[fallthrough]];
     case TransferEncoding::k7Bit:
     case TransferEncoding::k8Bit:
       return withLineEnd(part.Is("application", "applefile") ? LineEnd::kCr : LineEnd::kCrLf);

@@ -123,6 +123,8 @@ TEST(PartTreeReader, LosesNothingOfABrokenStructure) {
        "0.0 multipart/mixed\n 1.1 text/plain []\n 1.2 / [y]\n"},
       {"uuencoded part without a file", Mime("application/uuencode; name=n") + "\nnothing here",
        "0.0 application/octet-stream 'n' [nothing here]\n"},
+      {"binary text", Mime("text/plain") + "Content-Transfer-Encoding: binary\n\n..a\n",
+       "0.0 text/plain [.a|]\n"},
       {"unknown encoding", Mime("text/plain") + "Content-Transfer-Encoding: x-gzip\n\n..a\n",
        "0.0 text/plain [..a|]\n"},
       {"digest", Mime("multipart/digest; boundary=b") + "\n--b\n\nx\n--b--\n",

@@ -114,7 +114,9 @@ OutboxMessage FullMessage() {
 TEST(LarkspireToInternet, WritesWhatOtherMailProgramsRead) {
   const std::string plain =
       "text/plain iso-8859-1 quoted-printable [Topic       Hello|.dot and café|.|end|]\n";
-  const std::string html = "text/html iso-8859-1 quoted-printable [.dot and café|.|end]\n";
+  const std::string gap = "\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0";
+  const std::string html =
+      "text/html iso-8859-1 quoted-printable [Topic " + gap + "Hello|.dot and café|.|end]\n";
   const std::string binHex =
       " application/mac-binhex40 name=a.txt [28546869...b'$4C0#:\\r\\n']\n"
       " application/mac-binhex40 name=b.gif [28546869...b'GV!!!:\\r\\n']\n";
@@ -129,8 +131,9 @@ TEST(LarkspireToInternet, WritesWhatOtherMailProgramsRead) {
        "multipart/mixed\n"
        " multipart/alternative\n"
        "  text/plain iso-8859-1 quoted-printable [.dot and café|.|end|]\n"
-       "  " +
-           html + "  application/larkspire base64 [0000ff10...b'\\x00x0\\x00x0_F']\n" + binHex},
+       "  text/html iso-8859-1 quoted-printable [.dot and café|.|end]\n"
+       "  application/larkspire base64 [0000ff10...b'\\x00x0\\x00x0_F']\n" +
+           binHex},
       {"HTML with AppleDouble",
        {.textFormatFlag = 1, .fileFormat = kAppleDoublePair, .fileEncoding = 4},
        "multipart/mixed\n"

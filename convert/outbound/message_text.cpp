@@ -35,7 +35,9 @@ void MessageText::Write(VELLO_File& file, MailHeader& header, const std::string&
   WritePlain(file, plainHeader);
   if (styledText_) {
     WriteBoundaryLine(file, boundary);
-    WriteTextHtmlPart(file, OpenBodyText(reader_, false), *styledText_, options_);
+    auto formText = sendsNative_ ? std::make_unique<ByteStream>() : OpenFormText(reader_);
+    WriteTextHtmlPart(file, std::move(formText), OpenBodyText(reader_, false), std::move(styledText_),
+                      options_);
   }
   if (sendsNative_) {
     WriteBoundaryLine(file, boundary);

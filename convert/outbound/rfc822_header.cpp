@@ -46,13 +46,16 @@ std::string SenderDomain(const MessageEnvelope& envelope) {
   return {};
 }
 
-// Empty when the message has no identifier that is good for the whole world; the server then makes one.
+// Empty when the message has no identifier that is good for the whole world, or none that a field can hold;
+// the server then makes one.
 std::string MessageIdText(const MessageEnvelope& envelope) {
+  constexpr size_t kLongestFieldText = 253;
   const std::string& id = envelope.messageId;
   if (id.empty() || id.front() == '<') return id;
   if (id.find('@') != std::string::npos) return "<" + id + ">";
   const std::string domain = SenderDomain(envelope);
-  return domain.empty() ? domain : "<" + id + "@" + domain + ">";
+  const std::string whole = "<" + id + "@" + domain + ">";
+  return domain.empty() || whole.size() > kLongestFieldText ? "" : whole;
 }
 
 void AddMessageId(MailHeader& header, const MessageEnvelope& envelope) {

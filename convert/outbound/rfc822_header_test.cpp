@@ -70,6 +70,10 @@ TEST(WriteRfc822Header, KeepsAnyIdentifierUsable) {
   envelope.isUnsend = true;
   EXPECT_EQ(Field(HeaderText(envelope), "X-Unsend"), "X-Unsend: <id@host>");
   EXPECT_EQ(Field(HeaderText(envelope), "Message-ID"), "");
+
+  envelope.messageId = std::string(73, 'i');
+  envelope.from = {MakeAddress("", "ann@" + std::string(200, 'd'))};
+  EXPECT_EQ(Field(HeaderText(envelope), "X-Unsend"), "") << "too long for a field";
 }
 
 TEST(WriteRfc822Header, TranslatesPriorities) {

@@ -1,6 +1,7 @@
 #include "convert/outbound/text_parts.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -12,6 +13,7 @@
 #include "convert/coders/line_break_stream.h"
 #include "convert/coders/quoted_printable.h"
 #include "convert/coders/styled_to_html.h"
+#include "convert/core/byte_buffer.h"
 #include "convert/core/char_ports.h"
 #include "convert/core/concat_stream.h"
 #include "convert/core/scratch_file.h"
@@ -46,9 +48,25 @@ std::unique_ptr<ByteStream> FromMac(std::unique_ptr<ByteStream> text, uint8_t ch
   return std::make_unique<ByteConverter>(std::move(text), ConversionTableFromMac(charset), Unmapped::kDrop);
 }
 
+// Text as RTF and the documents made of it have it. Japanese text stays as it is until the document is
+// complete.
+std::unique_ptr<ByteStream> ForStyledText(std::unique_ptr<ByteStream> text, uint8_t charset) {
+  return charset == kCharsetIso2022Jp ? std::move(text) : FromMac(std::move(text), kCharsetLatin1);
+}
+
+// The RTF document that begins with a plain text.
+std::unique_ptr<ByteStream> PutInFront(std::unique_ptr<ByteStream> text, std::unique_ptr<ByteStream> rtf) {
+  std::string start(1, static_cast<char>(rtf->GetByte()));
+  while (!text->AtEnd()) {
+    const char byte = static_cast<char>(text->GetByte());
+    if (std::string_view("\\{}").find(byte) != std::string_view::npos) start += '\\';
+    byte == '\r' ? start += "\\par " : start += byte;
+  }
+  return std::make_unique<ConcatStream>(std::make_unique<ByteBuffer>(std::move(start)), std::move(rtf));
+}
+
 void WritePlainTextAsHtml(std::unique_ptr<ByteStream> text, ByteOStream& output, uint8_t charset) {
-  // Entities name characters of Windows-1252; Japanese text stays as it is until the document is complete.
-  if (charset != kCharsetIso2022Jp) text = FromMac(std::move(text), kCharsetLatin1);
+  text = ForStyledText(std::move(text), charset);
   HtmlWriter html(output, charset);
   html.WriteHtmlString("<HTML><HEAD></HEAD><BODY>");
   while (!text->AtEnd()) {
@@ -64,16 +82,18 @@ void WritePlainTextAsHtml(std::unique_ptr<ByteStream> text, ByteOStream& output,
   html.WriteHtmlString("</BODY></HTML>");
 }
 
-// The body takes the place of a styled text that isn't RTF.
-void WriteHtmlDocument(VELLO_File& document, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+void WriteHtmlDocument(VELLO_File& document, std::unique_ptr<ByteStream> formText,
+                       std::unique_ptr<ByteStream> body, std::unique_ptr<ByteStream> styledText,
                        uint8_t charset) {
-  VelloConvertorStream ports(styledText, document);
-  const bool isRtf = WriteStyledTextAsHtml(ports, ports, charset);
-  ports.Flush();
-  if (isRtf) return;
-  document.SetSize(0);
-  document.Seek(SeekFrom::kStart, 0);
-  WritePlainTextAsHtml(std::move(body), ports, charset);
+  const bool isRtf = !styledText->AtEnd() && styledText->PeekByte() == '{';
+  if (isRtf) styledText = PutInFront(ForStyledText(std::move(formText), charset), std::move(styledText));
+  VelloConvertorStream ports(*styledText, document);
+  if (isRtf) {
+    WriteStyledTextAsHtml(ports, ports, charset);
+  } else {
+    WritePlainTextAsHtml(std::make_unique<ConcatStream>(std::move(formText), std::move(body)), ports,
+                         charset);
+  }
   ports.Flush();
 }
 
@@ -84,14 +104,19 @@ uint8_t HtmlCharset(uint8_t textCharset) {
 
 }  // namespace
 
+std::unique_ptr<ByteStream> OpenFormText(ReadLKRemote& reader) {
+  FormFieldCursor* fields = reader.GetFormFields();
+  if (!fields) return std::make_unique<ByteStream>();
+  fields->Rewind();
+  return std::make_unique<FormFieldsStream>(*fields);
+}
+
 std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields) {
   const int itemCount = reader.FormItemCount();
   std::unique_ptr<ByteStream> body =
       itemCount > 0 ? reader.OpenNthItem(itemCount) : std::make_unique<ByteStream>();
-  FormFieldCursor* fields = formFields ? reader.GetFormFields() : nullptr;
-  if (!fields) return body;
-  fields->Rewind();
-  return std::make_unique<ConcatStream>(std::make_unique<FormFieldsStream>(*fields), std::move(body));
+  if (!formFields) return body;
+  return std::make_unique<ConcatStream>(OpenFormText(reader), std::move(body));
 }
 
 bool IsSevenBitText(ByteStream& text) {
@@ -128,11 +153,12 @@ void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, cons
   WriteTextBody(file, MakePlainText(std::move(body), options), encoding);
 }
 
-void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
+                       std::unique_ptr<ByteStream> body, std::unique_ptr<ByteStream> styledText,
                        const OutboundOptions& options) {
   const uint8_t charset = HtmlCharset(options.textCharset);
   ScratchFile document;
-  WriteHtmlDocument(document.GetFile(), std::move(body), styledText, charset);
+  WriteHtmlDocument(document.GetFile(), std::move(formText), std::move(body), std::move(styledText), charset);
   std::unique_ptr<ByteStream> html =
       std::make_unique<CRLFConverter>(std::make_unique<FileStream>(document.GetFile()), LineEnd::kCr);
   if (charset == kCharsetIso2022Jp) html = std::make_unique<MacToISO2022JP>(std::move(html));

@@ -10,8 +10,10 @@
 
 namespace lark {
 
-// The text of a stored message, in the Macintosh set. With `formFields`, what is filled in on its form stands
-// in front; such a stream must be gone before the next one is opened, and before the reader.
+// What is filled in on the form of a stored message, as plain text in the Macintosh set. Such a stream must
+// be gone before the next one is opened, and before the reader.
+std::unique_ptr<ByteStream> OpenFormText(ReadLKRemote& reader);
+// The text of the message itself; with `formFields`, that of its form stands in front.
 std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields);
 
 // Reads on to the first byte beyond ASCII, or to the end.
@@ -30,8 +32,9 @@ bool HasTooLongLines(ByteStream& text);
 // Completes the header that it is given: the text may be all that a message has.
 void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
                         MailHeader& header);
-// The body takes the place of a styled text that isn't RTF.
-void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> body, ByteStream& styledText,
+// The form's text stands in front. The body takes the place of a styled text that isn't RTF.
+void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
+                       std::unique_ptr<ByteStream> body, std::unique_ptr<ByteStream> styledText,
                        const OutboundOptions& options);
 // The stored message itself, for other users of the desktop client.
 void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage);

@@ -28,7 +28,7 @@ def start(*command, **pipes):
 
 
 def end(process):
-    """Gives the process time to end by itself, as it does when its input ends. From now on nothing interrupts us."""
+    """Gives the process time to end by itself, as it does without input. Nothing interrupts us any more."""
     for number in STOP_SIGNALS:
         signal.signal(number, signal.SIG_IGN)
     if process.stdin:
@@ -91,11 +91,7 @@ def relay(program):
         end(process)
 
 
-def carry_message(client, start_relay):
-    client.run("login", "ann")
-    client.run("compose", "bob@lark.example", "Our plan", TEXT, ATTACHMENT)
-    print(f"Ann has written to Bob, with {ATTACHMENT.name} attached ({ATTACHMENT.stat().st_size} bytes).")
-    start_relay()
+def carry_message(client):
     client.run("attach")
     client.run("send")
     print("The relay has sent her message.")
@@ -128,13 +124,17 @@ def run(build, stay):
         client.run("user", "ann", "Ann", "Lee", pop_port, smtp_port)
         client.run("user", "bob", "Bob", "Ray", pop_port, smtp_port)
 
-        processes = []
-        carry_message(client, lambda: processes.append(things.enter_context(relay(build / "relay" / "larkrelay"))))
+        client.run("login", "ann")
+        client.run("compose", "bob@lark.example", "Our plan", TEXT, ATTACHMENT)
+        print(f"Ann has written to Bob, with {ATTACHMENT.name} attached ({ATTACHMENT.stat().st_size} bytes).")
+
+        process = things.enter_context(relay(build / "relay" / "larkrelay"))
+        carry_message(client)
         if stay:
             let_user_try()
         client.run("quit")
-        if processes[0].wait() != 0:
-            sys.exit(f"The relay ended with exit code {processes[0].returncode}.")
+        if process.wait() != 0:
+            sys.exit(f"The relay ended with exit code {process.returncode}.")
     print("The relay, the client and the mail server have ended.")
 
 
@@ -150,6 +150,7 @@ def main():
     for number in STOP_SIGNALS:
         signal.signal(number, give_up)
     signal.alarm(TIME_LIMIT)
+    sys.stdout.reconfigure(line_buffering=True)
     run(arguments.build, arguments.stay)
 
 
