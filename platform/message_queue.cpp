@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/socket_events.h"
+#include "platform/async_socket.h"
 #include "platform/thread_queue.h"
 #include "platform/window_table.h"
 

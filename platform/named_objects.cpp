@@ -63,10 +63,15 @@ class SharedMutex final : public NamedMutex {
   bool Existed() const override { return existed_; }
 
   WaitResult Wait(milliseconds limit) override {
-    const timespec end = ToTimespec(EndOf(limit).time_since_epoch());
-    const int result = limit.count() <= 0 ? pthread_mutex_trylock(Mutex())
-                                          : pthread_mutex_clocklock(Mutex(), CLOCK_MONOTONIC, &end);
-    if (result == EBUSY || result == ETIMEDOUT) return WaitResult::kTimeOut;
+    const steady_clock::time_point end = EndOf(limit);
+    int result;
+    do {
+      // An owner's death wakes one waiter. When that one is killed too, the others look by themselves.
+      constexpr milliseconds kLookAgain{500};
+      const timespec next = ToTimespec(std::min(end, steady_clock::now() + kLookAgain).time_since_epoch());
+      result = pthread_mutex_clocklock(Mutex(), CLOCK_MONOTONIC, &next);
+    } while (result == ETIMEDOUT && steady_clock::now() < end);
+    if (result == ETIMEDOUT) return WaitResult::kTimeOut;
     if (result != 0 && result != EOWNERDEAD) return WaitResult::kFailed;
     ++file_->LocksHeldHere();
     if (result == 0) return WaitResult::kSignalled;

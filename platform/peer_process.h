@@ -31,6 +31,10 @@ class PeerProcess {
     WaitForEnd();
   }
 
+  // The whole process stands still until Continue.
+  void Pause() { kill(process_, SIGSTOP); }
+  void Continue() { kill(process_, SIGCONT); }
+
   // True when all went well in there.
   bool WaitForEnd() {
     int status = -1;

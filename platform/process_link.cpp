@@ -10,6 +10,7 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <deque>
 #include <filesystem>
 #include <system_error>
 #include <thread>
@@ -30,8 +31,6 @@ struct Frame {
   uint32_t wParam;
   uint32_t lParam;  // of an answer: its value
 };
-
-constexpr size_t kMostWaiting = 10000;
 
 // A socket address holds little more than 100 characters; a path through the folder's descriptor always fits.
 class SocketAddress {
@@ -80,17 +79,17 @@ class ProcessLink::Connection {
 
   int Descriptor() const { return descriptor_; }
 
-  // False when the peer is gone or takes nothing more.
-  bool Write(const Frame& frame) {
+  // False when the peer is gone. A peer that stands still gets the frame when it takes something again.
+  bool Write(Frame frame, const AnswerHandler& answer = {}) {
     std::lock_guard lock(mutex_);
-    return WriteLocked(frame);
-  }
-
-  bool WriteAwaiting(Frame frame, std::function<void(uint32_t)>& answer) {
-    std::lock_guard lock(mutex_);
-    frame.id = ++lastId_;
-    if (!WriteLocked(frame)) return false;
-    awaited_.emplace(frame.id, std::move(answer));
+    if (answer) frame.id = ++lastId_;
+    const bool isThrough = waiting_.empty() && Transmit(frame);
+    if (isOver_) return false;
+    if (!isThrough) {
+      waiting_.push_back(frame);
+      WatchFor(EPOLLIN | EPOLLOUT);
+    }
+    if (answer) awaited_.emplace(frame.id, answer);
     return true;
   }
 
@@ -110,7 +109,7 @@ class ProcessLink::Connection {
   }
 
   void OnAnswer(uint32_t id, uint32_t value) {
-    std::function<void(uint32_t)> answer;
+    AnswerHandler answer;
     {
       std::lock_guard lock(mutex_);
       auto place = awaited_.find(id);
@@ -123,7 +122,7 @@ class ProcessLink::Connection {
 
   void OnOver() {
     epoll_ctl(epoll_, EPOLL_CTL_DEL, descriptor_, nullptr);
-    std::map<uint32_t, std::function<void(uint32_t)>> unanswered;
+    std::map<uint32_t, AnswerHandler> unanswered;
     {
       std::lock_guard lock(mutex_);
       isOver_ = true;
@@ -133,20 +132,8 @@ class ProcessLink::Connection {
   }
 
  private:
-  bool WriteLocked(const Frame& frame) {
-    if (isOver_) return false;
-    if (waiting_.empty() && Transmit(frame)) return true;
-    if (isOver_ || waiting_.size() >= kMostWaiting) return false;
-    waiting_.push_back(frame);
-    WatchFor(EPOLLIN | EPOLLOUT);
-    return true;
-  }
-
   bool Transmit(const Frame& frame) {
-    ssize_t size;
-    do {
-      size = send(descriptor_, &frame, sizeof frame, MSG_NOSIGNAL);
-    } while (size < 0 && errno == EINTR);
+    const ssize_t size = send(descriptor_, &frame, sizeof frame, MSG_NOSIGNAL);
     if (size < 0 && errno != EAGAIN && errno != ENOBUFS) isOver_ = true;
     return size == sizeof frame;
   }
@@ -164,7 +151,7 @@ class ProcessLink::Connection {
   bool isOver_ = false;
   uint32_t lastId_ = 0;
   std::deque<Frame> waiting_;
-  std::map<uint32_t, std::function<void(uint32_t)>> awaited_;
+  std::map<uint32_t, AnswerHandler> awaited_;
 };
 
 // Never destroyed: its thread runs until the process is gone.
@@ -220,25 +207,18 @@ std::shared_ptr<ProcessLink::Connection> ProcessLink::ConnectionTo(const std::st
   return connectedTo_[path] = Add(descriptor);
 }
 
-bool ProcessLink::Post(const std::string& path, const Message& message) {
-  const Frame frame{FrameKind::kPost, 0, message.window, message.message, message.wParam, message.lParam};
+bool ProcessLink::Pass(const std::string& path, const Message& message, const AnswerHandler& answer) {
+  const Frame frame{answer ? FrameKind::kSend : FrameKind::kPost,
+                    0,
+                    message.window,
+                    message.message,
+                    message.wParam,
+                    message.lParam};
   // The process that had the place may have made room for another: then the second connection reaches it.
   for (int attempt = 0; attempt < 2; ++attempt) {
     const std::shared_ptr<Connection> connection = ConnectionTo(path);
     if (!connection) return false;
-    if (connection->Write(frame)) return true;
-    Drop(connection);
-  }
-  return false;
-}
-
-bool ProcessLink::Send(const std::string& path, const Message& message,
-                       std::function<void(uint32_t)> answer) {
-  const Frame frame{FrameKind::kSend, 0, message.window, message.message, message.wParam, message.lParam};
-  for (int attempt = 0; attempt < 2; ++attempt) {
-    const std::shared_ptr<Connection> connection = ConnectionTo(path);
-    if (!connection) return false;
-    if (connection->WriteAwaiting(frame, answer)) return true;
+    if (connection->Write(frame, answer)) return true;
     Drop(connection);
   }
   return false;

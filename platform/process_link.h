@@ -1,14 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <string>
 
-#include "platform/message_queue.h"
+#include "platform/thread_queue.h"
 
 namespace lark {
 
@@ -21,11 +19,9 @@ class ProcessLink {
   // Makes this process reachable at a socket, before it has its first window.
   void Listen(const std::string& path);
 
-  // `path` is the socket of the window's process. False when nobody listens there, or when the receiver has
-  // stood still for very many messages.
-  bool Post(const std::string& path, const Message& message);
-  // When true, `answer` is called once: with the answer, or with 0 when the receiver dies.
-  bool Send(const std::string& path, const Message& message, std::function<void(uint32_t)> answer);
+  // `path` is the socket of the window's process. False when nobody listens there. A message with `answer` is
+  // sent, others are posted; the answer is 0 when the receiver dies before it gives one.
+  bool Pass(const std::string& path, const Message& message, const AnswerHandler& answer = {});
 
  private:
   class Connection;

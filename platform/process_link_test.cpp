@@ -16,7 +16,7 @@ using std::chrono::steady_clock;
 
 constexpr milliseconds kPatience{60000};
 constexpr uint32_t kRounds = 500;
-constexpr uint32_t kPosts = 5000;
+constexpr uint32_t kPosts = 12000;
 
 constexpr uint32_t kReady = kWmUser;           // posted: wParam is the sender's window
 constexpr uint32_t kAddOne = kWmUser + 1;      // sent
@@ -24,8 +24,7 @@ constexpr uint32_t kSendMany = kWmUser + 2;    // posted: the peer sends kAddOne
 constexpr uint32_t kAllSent = kWmUser + 3;     // posted: wParam is the count of right answers
 constexpr uint32_t kNumbered = kWmUser + 4;    // posted: wParam counts up
 constexpr uint32_t kAllNumbers = kWmUser + 5;  // posted: wParam is the count in the right order
-constexpr uint32_t kSleep = kWmUser + 6;       // posted: the peer serves nothing until the event "wake"
-constexpr uint32_t kFreeze = kWmUser + 7;      // sent: the peer never answers
+constexpr uint32_t kFreeze = kWmUser + 6;      // sent: the peer never answers
 
 uint32_t CountRightAnswers(WindowHandle to) {
   uint32_t right = 0;
@@ -59,9 +58,6 @@ class Peer {
       case kNumbered:
         inOrder_ += wParam == inOrder_;
         if (wParam == kPosts - 1) PostMessage(test_, kAllNumbers, inOrder_, 0);
-        return 0;
-      case kSleep:
-        NamedEvent::Create("wake")->Wait(kPatience);
         return 0;
       case kFreeze:
         NamedEvent::Create("frozen")->Set();
@@ -109,7 +105,6 @@ class ProcessLinkTest : public testing::Test {
   }
 
   TemporaryHome home_;
-  std::unique_ptr<NamedEvent> wake_ = NamedEvent::Create("wake");
   std::unique_ptr<NamedEvent> frozen_ = NamedEvent::Create("frozen");
   WindowHandle window_ = kNoWindow;
   WindowHandle peer_ = kNoWindow;
@@ -130,10 +125,10 @@ TEST_F(ProcessLinkTest, SendsInBothDirectionsAtOnceWithoutHanging) {
   EXPECT_EQ(FindWindow("Peer", ""), kNoWindow);
 }
 
-TEST_F(ProcessLinkTest, PostsToABusyProcessWithoutWaitingAndInOrder) {
-  ASSERT_TRUE(PostMessage(peer_, kSleep, 0, 0));
+TEST_F(ProcessLinkTest, KeepsWhatIsPostedToAProcessThatStandsStill) {
+  process_->Pause();
   for (uint32_t i = 0; i < kPosts; ++i) ASSERT_TRUE(PostMessage(peer_, kNumbered, i, 0));
-  wake_->Set();
+  process_->Continue();
   EXPECT_EQ(Await(kAllNumbers), kPosts);
 }
 

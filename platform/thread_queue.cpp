@@ -1,6 +1,5 @@
 #include "platform/thread_queue.h"
 
-#include <poll.h>
 #include <sys/epoll.h>
 #include <sys/eventfd.h>
 #include <sys/timerfd.h>
@@ -12,7 +11,7 @@
 #include <system_error>
 #include <utility>
 
-#include "platform/socket_events.h"
+#include "platform/async_socket.h"
 #include "platform/window_table.h"
 
 namespace lark {
@@ -22,8 +21,8 @@ namespace {
 constexpr uint64_t kWakeUp = 0;
 constexpr uint64_t kTimers = 1;
 
-// However many messages wait, the outer event loop gets its turn this often.
-constexpr std::chrono::milliseconds kLongestWithoutIdle{50};
+// However many messages wait, sockets and the outer event loop get their turn this often.
+constexpr std::chrono::milliseconds kLongestWithoutLook{10};
 
 int Checked(int descriptor, const char* what) {
   if (descriptor < 0) throw std::system_error(errno, std::generic_category(), what);
@@ -118,36 +117,33 @@ void ThreadQueue::DropSocketEvents(uint32_t socket, uint32_t events) {
   UpdateWakeUp();
 }
 
-void ThreadQueue::WatchSocket(int descriptor, uint32_t socket, uint32_t epollEvents, bool& isWatched) {
+void ThreadQueue::WatchSocket(int descriptor, uint32_t socket) {
   epoll_event event{};
-  event.events = epollEvents;
+  event.events = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET;
   event.data.u64 = socket;
-  if (epollEvents != 0) {
-    epoll_ctl(epoll_, isWatched ? EPOLL_CTL_MOD : EPOLL_CTL_ADD, descriptor, &event);
-  } else if (isWatched) {
-    epoll_ctl(epoll_, EPOLL_CTL_DEL, descriptor, nullptr);
+  if (epoll_ctl(epoll_, EPOLL_CTL_MOD, descriptor, &event) != 0) {
+    epoll_ctl(epoll_, EPOLL_CTL_ADD, descriptor, &event);
   }
-  isWatched = epollEvents != 0;
+}
+
+void ThreadQueue::ForgetSocket(int descriptor) { epoll_ctl(epoll_, EPOLL_CTL_DEL, descriptor, nullptr); }
+
+int ThreadQueue::Descriptor() {
+  std::lock_guard lock(mutex_);
+  isSleptOn_ = true;
+  UpdateWakeUp();
+  return epoll_;
 }
 
 std::optional<Message> ThreadQueue::Next(Peek peek) {
-  if (!idleWaiter_) return NextWaiting(peek);
-  const bool isOverdue = Clock::now() - lastIdle_ > kLongestWithoutIdle;
-  if (isOverdue) Idle(std::chrono::milliseconds(0));
-  std::optional<Message> message = NextWaiting(peek);
-  if (message || isOverdue) return message;
-  Idle(std::chrono::milliseconds(0));
+  if (Clock::now() - lastLook_ > kLongestWithoutLook) LookAround(std::chrono::milliseconds(0));
+  if (std::optional<Message> message = NextWaiting(peek)) return message;
+  LookAround(std::chrono::milliseconds(0));
   return NextWaiting(peek);
-}
-
-void ThreadQueue::Idle(std::optional<std::chrono::milliseconds> limit) {
-  idleWaiter_(limit);
-  lastIdle_ = Clock::now();
 }
 
 std::optional<Message> ThreadQueue::NextWaiting(Peek peek) {
   ServeSentMessages();
-  CollectSocketEvents();
   std::lock_guard lock(mutex_);
   if (!posted_.empty()) {
     Message message = posted_.front();
@@ -164,6 +160,22 @@ std::optional<Message> ThreadQueue::NextWaiting(Peek peek) {
     return message;
   }
   return DueTimer(peek);
+}
+
+void ThreadQueue::LookAround(std::optional<std::chrono::milliseconds> limit) {
+  if (idleWaiter_) {
+    idleWaiter_(limit);
+    limit = std::chrono::milliseconds(0);
+  }
+  const int timeout = limit ? static_cast<int>(std::clamp<int64_t>(limit->count(), 0, INT32_MAX)) : -1;
+  std::array<epoll_event, 64> events;
+  const int count = epoll_wait(epoll_, events.data(), static_cast<int>(events.size()), timeout);
+  for (int i = 0; i < count; ++i) {
+    if (events[i].data.u64 > kTimers) {
+      HandleSocketEvents(static_cast<uint32_t>(events[i].data.u64), events[i].events);
+    }
+  }
+  lastLook_ = Clock::now();
 }
 
 std::optional<Message> ThreadQueue::DueTimer(Peek peek) {
@@ -202,33 +214,17 @@ void ThreadQueue::ServeSentMessages() {
   }
 }
 
-void ThreadQueue::CollectSocketEvents() {
-  std::array<epoll_event, 64> events;
-  const int count = epoll_wait(epoll_, events.data(), static_cast<int>(events.size()), 0);
-  for (int i = 0; i < count; ++i) {
-    if (events[i].data.u64 > kTimers) {
-      HandleSocketEvents(static_cast<uint32_t>(events[i].data.u64), events[i].events);
-    }
-  }
-}
-
 bool ThreadQueue::Wait(std::optional<std::chrono::milliseconds> limit) {
   const Clock::time_point start = Clock::now();
-  if (idleWaiter_) {
-    Idle(limit);
-    return !limit || Clock::now() - start < *limit;
-  }
-  while (true) {
-    int left = -1;
-    if (limit) {
-      auto gone = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start);
-      left = static_cast<int>(std::clamp<int64_t>((*limit - gone).count(), 0, INT32_MAX));
-    }
-    pollfd queue{epoll_, POLLIN, 0};
-    const int ready = poll(&queue, 1, left);
-    if (ready >= 0) return ready > 0;
-    if (errno != EINTR) throw std::system_error(errno, std::generic_category(), "message queue");
-  }
+  std::unique_lock lock(mutex_);
+  if (HasNews()) return true;
+  const bool wasSleptOn = std::exchange(isSleptOn_, true);
+  lock.unlock();
+  LookAround(limit);
+  lock.lock();
+  isSleptOn_ = wasSleptOn;
+  UpdateWakeUp();
+  return !limit || Clock::now() - start < *limit;
 }
 
 uint32_t ThreadQueue::AwaitAnswer(const Answer& answer, std::optional<std::chrono::milliseconds> limit) {
@@ -282,7 +278,7 @@ void ThreadQueue::Close() {
 }
 
 void ThreadQueue::UpdateWakeUp() {
-  const bool shouldWake = !sent_.empty() || !posted_.empty() || (quit_ && !quitWasSeen_);
+  const bool shouldWake = isSleptOn_ && HasNews();
   if (shouldWake == isAwake_) return;
   if (shouldWake) {
     eventfd_write(wakeUp_, 1);

@@ -12,10 +12,13 @@
 
 namespace lark {
 
-// A message whose sender waits. `answer` is called exactly once, from any thread, and never blocks.
+// Takes the answer to a sent message. Called exactly once, from any thread, and never blocks.
+using AnswerHandler = std::function<void(uint32_t value)>;
+
+// A message whose sender waits.
 struct SentMessage {
   Message message;
-  std::function<void(uint32_t)> answer;
+  AnswerHandler answer;
 };
 
 // What a sending thread waits for.
@@ -25,7 +28,8 @@ struct Answer {
 };
 
 // Everything that waits for one thread, behind one epoll descriptor: posted and sent messages raise an event
-// descriptor, timers share a timer descriptor, sockets are watched themselves.
+// descriptor, timers share a timer descriptor, sockets are watched themselves. While nobody sleeps on the
+// descriptor, messages go without it: most are posted by the thread to itself.
 class ThreadQueue {
  public:
   static std::shared_ptr<ThreadQueue> OfThisThread();
@@ -43,9 +47,9 @@ class ThreadQueue {
   void DropWindow(WindowHandle window);
   // `events` as in the low word of their messages.
   void DropSocketEvents(uint32_t socket, uint32_t events);
-  // Changes what is watched of a socket: epoll events, or none with 0. `isWatched` is the caller's memory of
-  // whether the queue knows the descriptor.
-  void WatchSocket(int descriptor, uint32_t socket, uint32_t epollEvents, bool& isWatched);
+  // HandleSocketEvents hears of what holds now, and once of each change from here on.
+  void WatchSocket(int descriptor, uint32_t socket);
+  void ForgetSocket(int descriptor);
 
   // The rest is for the queue's own thread.
   std::optional<Message> Next(Peek peek);
@@ -56,7 +60,8 @@ class ThreadQueue {
   void PostQuit(uint32_t code);
   void SetTimer(WindowHandle window, uint32_t id, std::chrono::milliseconds period);
   bool KillTimer(WindowHandle window, uint32_t id);
-  int Descriptor() const { return epoll_; }
+  // Readable, from now on, whenever something is to be served.
+  int Descriptor();
   void SetIdleWaiter(IdleWaiter waiter) { idleWaiter_ = std::move(waiter); }
   // The thread ends: whoever waits for it gets 0.
   void Close();
@@ -70,13 +75,14 @@ class ThreadQueue {
     Clock::time_point due;
   };
 
-  void Idle(std::optional<std::chrono::milliseconds> limit);
+  // Sees to the sockets and the outer event loop, and sleeps there until something comes.
+  void LookAround(std::optional<std::chrono::milliseconds> limit);
   std::optional<SentMessage> TakeSent();
   void ServeSentMessages();
-  void CollectSocketEvents();
   std::optional<Message> NextWaiting(Peek peek);
+  // All of these expect the lock.
   std::optional<Message> DueTimer(Peek peek);
-  // Both expect the lock.
+  bool HasNews() const { return !sent_.empty() || !posted_.empty() || (quit_ && !quitWasSeen_); }
   void UpdateWakeUp();
   void UpdateTimerDescriptor();
 
@@ -84,7 +90,7 @@ class ThreadQueue {
   int wakeUp_;
   int timerDescriptor_;
   IdleWaiter idleWaiter_;
-  Clock::time_point lastIdle_;
+  Clock::time_point lastLook_;
 
   std::mutex mutex_;
   std::condition_variable sentOrAnswered_;
@@ -92,6 +98,7 @@ class ThreadQueue {
   std::deque<Message> posted_;
   std::optional<uint32_t> quit_;
   bool quitWasSeen_ = false;
+  bool isSleptOn_ = false;  // somebody sleeps on the descriptor, or may
   bool isAwake_ = false;
   bool isClosed_ = false;
   std::vector<Timer> timers_;

@@ -1,15 +1,11 @@
 #include "platform/window_directory.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
-#include <cstddef>
-#include <cstring>
-#include <memory>
+#include <filesystem>
 #include <stdexcept>
 
 #include "platform/byte_lock.h"
@@ -19,9 +15,9 @@ namespace lark {
 namespace {
 
 constexpr uint32_t kMostPlaces = 1023;
-constexpr uint32_t kMostRecords = 1 << 14;
-// Freed records rest for a while, so that a handle kept too long finds nothing instead of a stranger.
-constexpr size_t kResting = 64;
+// How much of a handle is the window's number; the place stands above.
+constexpr uint32_t kNumberBits = 22;
+constexpr uint32_t kMostNumbers = (1 << kNumberBits) - 1;
 
 // Bytes far behind the records stand for two locks: the process lives; the records are being changed.
 constexpr off_t kLifeLock = off_t{1} << 40;
@@ -29,11 +25,13 @@ constexpr off_t kRecordsLock = kLifeLock + 1;
 
 constexpr std::string_view kFilePrefix = "windows-";
 
-std::string FileName(uint32_t place) { return std::string(kFilePrefix) + std::to_string(place); }
+std::string FileOf(const std::string& folder, uint32_t place) {
+  return folder + "/" + std::string(kFilePrefix) + std::to_string(place);
+}
 
-size_t IndexOf(WindowHandle window) { return (window >> 8) & (kMostRecords - 1); }
-
-off_t PositionOf(size_t index) { return static_cast<off_t>(index * sizeof(WindowRecord)); }
+std::string SocketOfPlace(const std::string& folder, uint32_t place) {
+  return folder + "/messages-" + std::to_string(place);
+}
 
 template <size_t size>
 void Store(std::array<char, size>& field, std::string_view text) {
@@ -41,53 +39,35 @@ void Store(std::array<char, size>& field, std::string_view text) {
   std::copy_n(text.data(), std::min(text.size(), size - 1), field.data());
 }
 
-// The file of another process, or of this one, opened for one look or one change.
-class DirectoryFile {
- public:
-  DirectoryFile(const std::string& path, int mode)
-      : file_(open(path.c_str(), mode | O_CLOEXEC | O_NOFOLLOW)) {
-    if (file_ < 0) return;
-    const ByteLock lock = mode == O_RDWR ? ByteLock::kAlone : ByteLock::kShared;
-    isAlive_ = IsByteLockedByOthers(file_, kLifeLock) && LockByte(file_, kRecordsLock, lock);
+// Closed windows too.
+std::vector<WindowRecord> ReadRecords(int file) {
+  struct stat info;
+  if (fstat(file, &info) != 0) return {};
+  std::vector<WindowRecord> records(static_cast<size_t>(info.st_size) / sizeof(WindowRecord));
+  const ssize_t size = pread(file, records.data(), records.size() * sizeof(WindowRecord), 0);
+  records.resize(size < 0 ? 0 : static_cast<size_t>(size) / sizeof(WindowRecord));
+  return records;
+}
+
+// Answers all records, which belong to nobody any more.
+bool CloseWindows(int file, std::vector<WindowRecord>& records) {
+  records = ReadRecords(file);
+  for (WindowRecord& record : records) record.isOpen = 0;
+  const size_t size = records.size() * sizeof(WindowRecord);
+  return pwrite(file, records.data(), size, 0) == static_cast<ssize_t>(size);
+}
+
+// None when the process has ended.
+std::vector<WindowRecord> ReadWindows(const std::string& path) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+  if (file < 0) return {};
+  std::vector<WindowRecord> records;
+  if (IsByteLockedByOthers(file, kLifeLock) && LockByte(file, kRecordsLock, ByteLock::kShared)) {
+    records = ReadRecords(file);
   }
-  ~DirectoryFile() {
-    if (file_ >= 0) close(file_);
-  }
-  DirectoryFile(const DirectoryFile&) = delete;
-  DirectoryFile& operator=(const DirectoryFile&) = delete;
-
-  bool IsAlive() const { return isAlive_; }
-
-  std::vector<WindowRecord> ReadAll() const {
-    struct stat info;
-    if (fstat(file_, &info) != 0) return {};
-    std::vector<WindowRecord> records(static_cast<size_t>(info.st_size) / sizeof(WindowRecord));
-    const ssize_t size = pread(file_, records.data(), records.size() * sizeof(WindowRecord), 0);
-    records.resize(size < 0 ? 0 : static_cast<size_t>(size) / sizeof(WindowRecord));
-    return records;
-  }
-
-  std::optional<WindowRecord> Read(WindowHandle window) const {
-    WindowRecord record;
-    if (pread(file_, &record, sizeof record, PositionOf(IndexOf(window))) != sizeof record)
-      return std::nullopt;
-    if (record.window != window) return std::nullopt;
-    return record;
-  }
-
-  bool WriteShow(WindowHandle window, Show show) const {
-    const uint32_t value = static_cast<uint32_t>(show);
-    const off_t position = PositionOf(IndexOf(window)) + static_cast<off_t>(offsetof(WindowRecord, show));
-    return pwrite(file_, &value, sizeof value, position) == sizeof value;
-  }
-
- private:
-  int file_;
-  bool isAlive_ = false;
-};
-
-std::string PathOf(WindowHandle window) {
-  return RuntimeFolder() + "/" + FileName(WindowDirectory::PlaceOf(window));
+  close(file);
+  std::erase_if(records, [](const WindowRecord& record) { return record.isOpen == 0; });
+  return records;
 }
 
 }  // namespace
@@ -101,7 +81,8 @@ WindowDirectory& WindowDirectory::Get() {
 std::string WindowDirectory::TakePlace() {
   std::lock_guard lock(mutex_);
   const std::string folder = RuntimeFolder();
-  const bool hasWindows = free_.size() < own_.size();
+  const bool hasWindows = std::any_of(records_.begin(), records_.end(),
+                                      [](const WindowRecord& record) { return record.isOpen != 0; });
   if (place_ == 0 || (folder != folder_ && !hasWindows)) {
     folder_ = folder;
     uint32_t place = 1;
@@ -109,118 +90,115 @@ std::string WindowDirectory::TakePlace() {
       if (++place > kMostPlaces) throw std::runtime_error("too many programs have windows");
     }
   }
-  return folder_ + "/" + SocketName(place_);
+  return SocketOfPlace(folder_, place_);
 }
 
 bool WindowDirectory::TryPlace(uint32_t place) {
-  const std::string path = folder_ + "/" + FileName(place);
-  const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+  const int file = open(FileOf(folder_, place).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   if (file < 0) return false;
+  std::vector<WindowRecord> records;
   // Whoever sees the process alive must not see the windows of the one before it.
-  if (!TryLockByte(file, kRecordsLock, ByteLock::kAlone) || !TryLockByte(file, kLifeLock, ByteLock::kAlone)) {
+  if (!TryLockByte(file, kRecordsLock, ByteLock::kAlone) || !TryLockByte(file, kLifeLock, ByteLock::kAlone) ||
+      !CloseWindows(file, records)) {
     close(file);
     return false;
   }
+  UnlockByte(file, kRecordsLock);
   if (file_ >= 0) close(file_);
   file_ = file;
   place_ = place;
-  own_.clear();
-  free_.clear();
-  WindowRecord old;
-  while (pread(file, &old, sizeof old, PositionOf(own_.size())) == sizeof old) {
-    const size_t index = own_.size();
-    own_.push_back({.generation = old.generation});
-    free_.push_back(index);
-    const WindowRecord emptied{.generation = old.generation};
-    if (pwrite(file, &emptied, sizeof emptied, PositionOf(index)) != sizeof emptied) break;
+  records_ = std::move(records);
+  lastNumber_ = 0;
+  for (const WindowRecord& record : records_) {
+    lastNumber_ = std::max(lastNumber_, record.window & kMostNumbers);
   }
-  UnlockByte(file, kRecordsLock);
   return true;
-}
-
-void WindowDirectory::Write(size_t index, const WindowRecord& record) {
-  LockByte(file_, kRecordsLock, ByteLock::kAlone);
-  // On a full disk other programs don't see the window; within this one it still works.
-  [[maybe_unused]] ssize_t written = pwrite(file_, &record, sizeof record, PositionOf(index));
-  UnlockByte(file_, kRecordsLock);
-}
-
-std::optional<size_t> WindowDirectory::OwnIndex(WindowHandle window) const {
-  const size_t index = IndexOf(window);
-  if (index >= own_.size() || own_[index].window != window) return std::nullopt;
-  return index;
 }
 
 WindowHandle WindowDirectory::Add(std::string_view className, std::string_view title) {
   std::lock_guard lock(mutex_);
-  size_t index = own_.size();
-  if (free_.size() > kResting || index == kMostRecords) {
-    if (free_.empty()) return kNoWindow;
-    index = free_.front();
-    free_.pop_front();
-  } else {
-    own_.emplace_back();
-  }
-  Own& own = own_[index];
-  ++own.generation;
-  own.window = place_ << 22 | static_cast<uint32_t>(index) << 8 | (own.generation & 0xFF);
-  WindowRecord record{.window = own.window, .generation = own.generation};
-  Store(record.className, className);
-  Store(record.title, title);
-  Write(index, record);
-  return own.window;
+  const WindowHandle window = NextHandle();
+  auto record = std::find_if(records_.begin(), records_.end(),
+                             [](const WindowRecord& candidate) { return candidate.isOpen == 0; });
+  if (record == records_.end()) record = records_.emplace(record);
+  *record = {.window = window, .isOpen = 1};
+  Store(record->className, className);
+  Store(record->title, title);
+  Publish(*record);
+  return window;
+}
+
+WindowHandle WindowDirectory::NextHandle() {
+  WindowHandle window;
+  do {
+    lastNumber_ = lastNumber_ % kMostNumbers + 1;
+    window = place_ << kNumberBits | lastNumber_;
+  } while (Find(window));
+  return window;
+}
+
+WindowRecord* WindowDirectory::Find(WindowHandle window) {
+  auto record = std::find_if(records_.begin(), records_.end(), [window](const WindowRecord& candidate) {
+    return candidate.window == window && candidate.isOpen != 0;
+  });
+  return record == records_.end() ? nullptr : &*record;
+}
+
+void WindowDirectory::Publish(const WindowRecord& record) {
+  const off_t position = (&record - records_.data()) * static_cast<off_t>(sizeof record);
+  LockByte(file_, kRecordsLock, ByteLock::kAlone);
+  // On a full disk other programs don't see the window; within this one it still works.
+  [[maybe_unused]] ssize_t written = pwrite(file_, &record, sizeof record, position);
+  UnlockByte(file_, kRecordsLock);
 }
 
 void WindowDirectory::Remove(WindowHandle window) {
   std::lock_guard lock(mutex_);
-  const std::optional<size_t> index = OwnIndex(window);
-  if (!index) return;
-  own_[*index].window = kNoWindow;
-  free_.push_back(*index);
-  Write(*index, {.generation = own_[*index].generation});
+  WindowRecord* record = Find(window);
+  if (!record) return;
+  record->isOpen = 0;
+  Publish(*record);
 }
 
 bool WindowDirectory::SetTitle(WindowHandle window, std::string_view title) {
   std::lock_guard lock(mutex_);
-  const std::optional<size_t> index = OwnIndex(window);
-  if (!index) return false;
-  WindowRecord record;
-  LockByte(file_, kRecordsLock, ByteLock::kAlone);
-  bool done = pread(file_, &record, sizeof record, PositionOf(*index)) == sizeof record;
-  Store(record.title, title);
-  done = done && pwrite(file_, &record, sizeof record, PositionOf(*index)) == sizeof record;
-  UnlockByte(file_, kRecordsLock);
-  return done;
+  WindowRecord* record = Find(window);
+  if (!record) return false;
+  Store(record->title, title);
+  Publish(*record);
+  return true;
 }
 
 bool WindowDirectory::SetShow(WindowHandle window, Show show) {
-  DirectoryFile file(PathOf(window), O_RDWR);
-  return file.IsAlive() && file.Read(window) && file.WriteShow(window, show);
+  std::lock_guard lock(mutex_);
+  WindowRecord* record = Find(window);
+  if (!record) return false;
+  record->show = show;
+  Publish(*record);
+  return true;
 }
 
 std::optional<WindowRecord> WindowDirectory::Read(WindowHandle window) {
-  DirectoryFile file(PathOf(window), O_RDONLY);
-  if (!file.IsAlive()) return std::nullopt;
-  return file.Read(window);
+  for (const WindowRecord& record : ReadWindows(FileOf(RuntimeFolder(), window >> kNumberBits))) {
+    if (record.window == window) return record;
+  }
+  return std::nullopt;
 }
 
-void WindowDirectory::ForEach(const std::function<bool(const WindowRecord&)>& visit) {
-  const std::string folder = RuntimeFolder();
-  std::vector<std::string> names;
-  std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
-  while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
-    if (std::string_view(entry->d_name).starts_with(kFilePrefix)) names.emplace_back(entry->d_name);
+std::vector<WindowRecord> WindowDirectory::ReadAll() {
+  std::vector<WindowRecord> all;
+  std::error_code error;  // without the folder there are no windows
+  std::filesystem::directory_iterator entry(RuntimeFolder(), error);
+  for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+    if (!entry->path().filename().native().starts_with(kFilePrefix)) continue;
+    const std::vector<WindowRecord> windows = ReadWindows(entry->path());
+    all.insert(all.end(), windows.begin(), windows.end());
   }
-  for (const std::string& name : names) {
-    std::vector<WindowRecord> records;
-    {
-      DirectoryFile file(folder + "/" + name, O_RDONLY);
-      if (file.IsAlive()) records = file.ReadAll();
-    }
-    for (const WindowRecord& record : records) {
-      if (record.window != kNoWindow && !visit(record)) return;
-    }
-  }
+  return all;
+}
+
+std::string WindowDirectory::SocketOf(WindowHandle window) {
+  return Read(window) ? SocketOfPlace(RuntimeFolder(), window >> kNumberBits) : "";
 }
 
 }  // namespace lark

@@ -15,12 +15,10 @@ bool WindowTable::AddClass(std::string_view name, WindowProcedure procedure) {
   return classes_.emplace(name, std::make_shared<const WindowProcedure>(std::move(procedure))).second;
 }
 
-bool WindowTable::RemoveClass(std::string_view name) {
+void WindowTable::RemoveClass(std::string_view name) {
   std::lock_guard lock(mutex_);
-  auto place = classes_.find(name);
-  if (place == classes_.end()) return false;
-  classes_.erase(place);
-  return true;
+  const auto place = classes_.find(name);
+  if (place != classes_.end()) classes_.erase(place);
 }
 
 std::shared_ptr<const WindowProcedure> WindowTable::ClassProcedure(std::string_view name) {
@@ -33,7 +31,7 @@ std::shared_ptr<const WindowProcedure> WindowTable::ClassProcedure(std::string_v
 WindowHandle WindowTable::Add(std::string_view className, std::string_view title, Window window) {
   std::lock_guard lock(mutex_);
   const WindowHandle handle = WindowDirectory::Get().Add(className, title);
-  if (handle != kNoWindow) windows_[handle] = std::move(window);
+  windows_[handle] = std::move(window);
   return handle;
 }
 
@@ -42,14 +40,6 @@ std::optional<WindowTable::Window> WindowTable::Find(WindowHandle handle) {
   auto place = windows_.find(handle);
   if (place == windows_.end()) return std::nullopt;
   return place->second;
-}
-
-bool WindowTable::BeginDestroy(WindowHandle handle) {
-  std::lock_guard lock(mutex_);
-  auto place = windows_.find(handle);
-  if (place == windows_.end() || place->second.isBeingDestroyed) return false;
-  place->second.isBeingDestroyed = true;
-  return true;
 }
 
 void WindowTable::Remove(WindowHandle handle) {

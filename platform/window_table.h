@@ -15,20 +15,17 @@ class WindowTable {
   struct Window {
     std::shared_ptr<ThreadQueue> queue;
     std::shared_ptr<const WindowProcedure> procedure;
-    bool isBeingDestroyed = false;
   };
 
   static WindowTable& Get();
 
   bool AddClass(std::string_view name, WindowProcedure procedure);
-  bool RemoveClass(std::string_view name);
+  void RemoveClass(std::string_view name);
   std::shared_ptr<const WindowProcedure> ClassProcedure(std::string_view name);
 
-  // From here on every process can find the window. kNoWindow when no more fit.
+  // From here on every process can find the window.
   WindowHandle Add(std::string_view className, std::string_view title, Window window);
   std::optional<Window> Find(WindowHandle handle);
-  // False when the window is unknown or its destruction has begun.
-  bool BeginDestroy(WindowHandle handle);
   void Remove(WindowHandle handle);
   std::vector<WindowHandle> WindowsOf(const ThreadQueue& queue);
 

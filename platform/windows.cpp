@@ -3,18 +3,17 @@
 #include <algorithm>
 #include <chrono>
 
-#include "platform/paths.h"
 #include "platform/process_link.h"
 #include "platform/thread_queue.h"
 #include "platform/window_directory.h"
 #include "platform/window_table.h"
 
+// How a message finds its way: WindowTable knows the windows of this process and the ThreadQueue that each of
+// them is served from. For the others, WindowDirectory tells where their process listens, and ProcessLink
+// carries the message there, into the queue of the window's thread.
+
 namespace lark {
 namespace {
-
-std::string SocketOf(WindowHandle window) {
-  return RuntimeFolder() + "/" + WindowDirectory::SocketName(WindowDirectory::PlaceOf(window));
-}
 
 WindowHandle Create(std::string_view className, std::string_view title,
                     std::shared_ptr<const WindowProcedure> procedure) {
@@ -26,19 +25,24 @@ bool IsOfThisThread(const std::optional<WindowTable::Window>& window) {
   return window && window->queue == ThreadQueue::OfThisThread();
 }
 
+// Hands a message to the thread of its window, wherever that runs. With `answer` it is sent, else posted.
+bool Pass(const Message& message, const AnswerHandler& answer = {}) {
+  if (const std::optional<WindowTable::Window> window = WindowTable::Get().Find(message.window)) {
+    return answer ? window->queue->Send({message, answer}) : window->queue->Post(message);
+  }
+  const std::string socket = WindowDirectory::Get().SocketOf(message.window);
+  return !socket.empty() && ProcessLink::Get().Pass(socket, message, answer);
+}
+
 Show ShowOf(WindowHandle window) {
   const std::optional<WindowRecord> record = WindowDirectory::Get().Read(window);
-  return record ? static_cast<Show>(record->show) : Show::kHide;
+  return record ? record->show : Show::kHide;
 }
 
 }  // namespace
 
 bool RegisterClass(std::string_view className, WindowProcedure procedure) {
   return WindowTable::Get().AddClass(className, std::move(procedure));
-}
-
-bool ClassExists(std::string_view className) {
-  return WindowTable::Get().ClassProcedure(className) != nullptr;
 }
 
 void UnregisterClass(std::string_view className) { WindowTable::Get().RemoveClass(className); }
@@ -55,10 +59,10 @@ WindowHandle CreateWindowWithProcedure(std::string_view className, std::string_v
 
 bool DestroyWindow(WindowHandle handle) {
   const std::optional<WindowTable::Window> window = WindowTable::Get().Find(handle);
-  if (!IsOfThisThread(window) || !WindowTable::Get().BeginDestroy(handle)) return false;
-  CallWindow({.window = handle, .message = kWmDestroy});
+  if (!IsOfThisThread(window)) return false;
   WindowTable::Get().Remove(handle);
   window->queue->DropWindow(handle);
+  (*window->procedure)(handle, kWmDestroy, 0, 0);
   return true;
 }
 
@@ -68,6 +72,9 @@ bool IsWindow(WindowHandle window) {
 
 uint32_t DefWindowProc(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t) {
   switch (message) {
+    case kWmShowWindow:
+      PublishShow(window, static_cast<Show>(wParam));
+      return 0;
     case kWmClose:
       DestroyWindow(window);
       return 0;
@@ -85,22 +92,17 @@ uint32_t DefWindowProc(WindowHandle window, uint32_t message, uint32_t wParam, u
 }
 
 WindowHandle FindWindow(std::string_view className, std::string_view title) {
-  WindowHandle found = kNoWindow;
-  WindowDirectory::Get().ForEach([&](const WindowRecord& record) {
+  for (const WindowRecord& record : WindowDirectory::Get().ReadAll()) {
     const bool matches = (className.empty() || className == record.className.data()) &&
                          (title.empty() || title == record.title.data());
-    if (matches) found = record.window;
-    return !matches;
-  });
-  return found;
+    if (matches) return record.window;
+  }
+  return kNoWindow;
 }
 
 std::vector<WindowHandle> EnumWindows() {
   std::vector<WindowHandle> windows;
-  WindowDirectory::Get().ForEach([&](const WindowRecord& record) {
-    windows.push_back(record.window);
-    return true;
-  });
+  for (const WindowRecord& record : WindowDirectory::Get().ReadAll()) windows.push_back(record.window);
   return windows;
 }
 
@@ -113,27 +115,19 @@ bool SetWindowText(WindowHandle window, std::string_view title) {
   return WindowDirectory::Get().SetTitle(window, title);
 }
 
-bool PostMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uint32_t lParam) {
-  const Message posted{handle, message, wParam, lParam};
-  if (std::optional<WindowTable::Window> window = WindowTable::Get().Find(handle)) {
-    return window->queue->Post(posted);
-  }
-  return WindowDirectory::Get().Read(handle) && ProcessLink::Get().Post(SocketOf(handle), posted);
+bool PostMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+  return Pass({window, message, wParam, lParam});
 }
 
-uint32_t SendMessage(WindowHandle handle, uint32_t message, uint32_t wParam, uint32_t lParam,
+uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam,
                      std::optional<std::chrono::milliseconds> limit) {
-  const Message sent{handle, message, wParam, lParam};
-  const std::optional<WindowTable::Window> window = WindowTable::Get().Find(handle);
-  if (IsOfThisThread(window)) return CallWindow(sent);
+  const Message sent{window, message, wParam, lParam};
+  if (IsOfThisThread(WindowTable::Get().Find(window))) return CallWindow(sent);
 
   const std::shared_ptr<ThreadQueue> queue = ThreadQueue::OfThisThread();
   const auto answer = std::make_shared<Answer>();
-  auto onAnswer = [queue, answer](uint32_t value) { queue->PutAnswer(*answer, value); };
-  const bool isOnItsWay = window ? window->queue->Send({sent, onAnswer})
-                                 : WindowDirectory::Get().Read(handle) &&
-                                       ProcessLink::Get().Send(SocketOf(handle), sent, onAnswer);
-  return isOnItsWay ? queue->AwaitAnswer(*answer, limit) : 0;
+  const auto onAnswer = [queue, answer](uint32_t value) { queue->PutAnswer(*answer, value); };
+  return Pass(sent, onAnswer) ? queue->AwaitAnswer(*answer, limit) : 0;
 }
 
 uint32_t SetTimer(WindowHandle handle, uint32_t id, uint32_t milliseconds) {
@@ -150,7 +144,10 @@ bool KillTimer(WindowHandle handle, uint32_t id) {
 }
 
 bool ShowWindow(WindowHandle window, Show show) {
-  return PublishShow(window, show) && PostMessage(window, kWmShowWindow, static_cast<uint32_t>(show), 0);
+  const uint32_t value = static_cast<uint32_t>(show);
+  if (!IsOfThisThread(WindowTable::Get().Find(window))) return PostMessage(window, kWmShowWindow, value, 0);
+  SendMessage(window, kWmShowWindow, value, 0);
+  return true;
 }
 
 bool PublishShow(WindowHandle window, Show show) {

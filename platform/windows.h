@@ -23,7 +23,6 @@ using WindowProcedure =
 
 // False when the class exists in this process.
 bool RegisterClass(std::string_view className, WindowProcedure procedure);
-bool ClassExists(std::string_view className);
 void UnregisterClass(std::string_view className);
 
 // kNoWindow when the class is unknown. The title may change later.
@@ -62,9 +61,9 @@ uint32_t SendMessage(WindowHandle window, uint32_t message, uint32_t wParam, uin
 uint32_t SetTimer(WindowHandle window, uint32_t id, uint32_t milliseconds);
 bool KillTimer(WindowHandle window, uint32_t id);
 
-// How a window stands on the screen, as every process sees it. A new window is hidden. ShowWindow may change
-// any window: it also gets WM_SHOWWINDOW with the value as wParam, so that a program with something to show
-// follows. PublishShow is for that program, when the user changed it: no message comes back.
+// How a window stands on the screen, as every process sees it. A new window is hidden. ShowWindow asks any
+// window to change that, by WM_SHOWWINDOW with the value as wParam; DefWindowProc does what is asked. A
+// program with something to show follows, and tells by PublishShow how its window stands.
 enum class Show : uint32_t { kHide = 0, kNormal = 1, kMinimize = 6, kRestore = 9 };
 bool ShowWindow(WindowHandle window, Show show);
 bool PublishShow(WindowHandle window, Show show);

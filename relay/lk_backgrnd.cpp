@@ -146,7 +146,7 @@ bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
     SetOnline(false);
     ChangeOnlineSetting(true);
   }
-  if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
+  user_.DropRequests();
   deferred_ &= ~(kDeferredCheck | kDeferredSend);
   if (isFirst) isStopping_ = false;
   UpdateMenuItems();

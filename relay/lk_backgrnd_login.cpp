@@ -5,6 +5,7 @@
 #include "relay/guarded_call.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
+#include "relay/scoped_value.h"
 
 namespace lark {
 
@@ -14,6 +15,7 @@ using std::chrono::milliseconds;
 std::string LkBackgrnd::AskClientForLoggedUser() {
   constexpr milliseconds kPatience{30000};
   constexpr milliseconds kStep{50};
+  const ScopedValue asking(isAskingForUser_, true);
   TEvent& isWritten = blocks_.loggedUser.Event();
   isWritten.Reset();
   if (!client_.PostIfClientPresent(BackgrndLkComm::kWriteLoggedUser)) return {};
@@ -29,10 +31,7 @@ std::string LkBackgrnd::AskClientForLoggedUser() {
 // Takes over the client's current user, whoever was there before.
 void LkBackgrnd::LoginUser() {
   if (isAskingForUser_) return;  // the login that is under way will do
-  isAskingForUser_ = true;
   const std::string user = AskClientForLoggedUser();
-  isAskingForUser_ = false;
-
   SetLoggedUserName(std::string_view(user));
   if (user.empty() || !LoadUser()) {
     LkPrefsData::Destroy();
@@ -59,24 +58,21 @@ void LkBackgrnd::LogOutAfterStop() {
 // False when the user's settings are damaged or out of reach; then those from before stay.
 bool LkBackgrnd::LoadUser() {
   LkPrefsData::Destroy();
-  // Fails for any damaged section. Those that count here are read once more.
+  // Stores the defaults of what was never set. It fails for any damaged section; those that count here are
+  // then read on their own.
   GuardedCall("preferences", [] { LkPrefsData::Create(); });
-  bool isLoaded = false;
-  GuardedCall("user", [&] {
-    user_.BuildFolderTable();
-    isLoaded = true;
-  });
+  const bool isLoaded = GuardedCall("user", [this] { user_.BuildFolderTable(); });
   if (isLoaded) platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
   return isLoaded;
 }
 
 void LkBackgrnd::ReloadUserData() {
   if (!isLoggedIn_) return;
-  const bool wasOffline = user_.WorksOffline();
   if (!LoadUser()) {
     return ShowErrorBox(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
   }
-  if (user_.WorksOffline() != wasOffline) FollowOnlineSetting();
+  const bool worksOnline = isOnline_ && !isOnlineForTransfer_;
+  if (worksOnline == user_.WorksOffline()) FollowOnlineSetting();
 }
 
 void LkBackgrnd::FollowOnlineSetting() {

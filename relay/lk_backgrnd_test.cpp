@@ -123,6 +123,8 @@ TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
   const ScriptedServer smtp([](ServerTalk& talk) { talk.StaySilent(); });
   account_.popPort = static_cast<int16_t>(pop.Port());
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
+  ann_.accounts.otherAccounts = {account_};
+  ann_.accounts.otherAccounts[0].id = 7;
   ann_.Save();
   WriteToBob();
   Run([&](DesktopClient& client) {
@@ -132,8 +134,8 @@ TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
     client.Ask(kStopTransfer);
     EXPECT_TRUE(WaitUntilIdle(client));
     EXPECT_LT(std::chrono::steady_clock::now() - start, kAtOnce);
+    EXPECT_FALSE(client.WaitUntil([&] { return pop.Connections() > 1; }, 3 * NewMailNotice::kTick));
   });
-  EXPECT_EQ(pop.Connections(), 1);
   EXPECT_EQ(smtp.Connections(), 0);
 }
 

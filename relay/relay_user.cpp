@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "foundation/mac_date.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "prefs/data_folders.h"
@@ -145,6 +146,17 @@ AccountDesc* RelayUser::FindAccount(const std::string& key) {
     if (account_->SubAccount(i)->key == key) return account_->SubAccount(i);
   }
   return nullptr;
+}
+
+void RelayUser::DropRequests() {
+  if (!account_) return;
+  account_->ClearPendingChecks(true);
+  const uint32_t now = GetMacEpochTime();
+  const auto postpone = [now](AccountDesc& account) {
+    if (account.nextCheckTime != 0 && account.nextCheckTime <= now) account.MarkChecked(true);
+  };
+  postpone(*account_);
+  for (int i = 0; i < account_->SubAccountCount(); ++i) postpone(*account_->SubAccount(i));
 }
 
 }  // namespace lark

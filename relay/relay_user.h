@@ -32,6 +32,8 @@ class RelayUser {
   AccountDesc* Account() { return account_.get(); }
   // None when there is no such account (any more).
   AccountDesc* FindAccount(const std::string& key);
+  // Forgets all checks and sends that are asked for. What is due now waits for its next time.
+  void DropRequests();
 
  private:
   void BuildAccountDescription(const std::string& mailFolder, const AccountsPrefs& accounts,

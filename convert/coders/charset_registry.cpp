@@ -28,9 +28,13 @@ constexpr Alias kAliases[] = {
     {"cp1252", kCharsetLatin1},
     {"windows-1250", kCharsetWindows1250},
     {"windows-1254", kCharsetLatin5},
+    {"macintosh", kCharsetMacRoman},
+    {"x-mac-roman", kCharsetMacRoman},
     {"latin1", kCharsetLatin1},
     {"ascii", kCharsetUsAscii},
     {"ansi_x3.4-1968", kCharsetUsAscii},
+    {"unknown-8bit", kCharsetUsAscii},
+    {"x-unknown", kCharsetUsAscii},
 };
 
 bool EqualNoCase(std::string_view a, std::string_view b) {
@@ -52,6 +56,12 @@ uint8_t CharsetCodeFromName(std::string_view name) {
 
 std::string_view CharsetNameFromCode(uint8_t code) {
   return kNames[code < kNames.size() ? code : kCharsetUnknown];
+}
+
+std::string_view CharsetNameForText(uint8_t code, std::string_view text) {
+  const bool isFromWindows =
+      std::any_of(text.begin(), text.end(), [](uint8_t byte) { return byte >= 0x80 && byte < 0xA0; });
+  return code == kCharsetLatin1 && isFromWindows ? "windows-1252" : CharsetNameFromCode(code);
 }
 
 }  // namespace lark

@@ -27,6 +27,7 @@ inline constexpr uint8_t kCharsetJis0208 = 29;
 inline constexpr uint8_t kCharsetUtf8 = 30;
 inline constexpr uint8_t kCharsetLatin9 = 31;
 inline constexpr uint8_t kCharsetWindows1250 = 32;
+inline constexpr uint8_t kCharsetMacRoman = 33;
 
 // Knows the names above and some others that mailers use for them. Letter case doesn't count; nothing is
 // trimmed. kCharsetUnknown for every other name.
@@ -34,5 +35,9 @@ uint8_t CharsetCodeFromName(std::string_view name);
 
 // The name for Content-Type parameters, encoded words and conversion tables; empty for codes without one.
 std::string_view CharsetNameFromCode(uint8_t code);
+
+// The same for a text that leaves the house. Texts in iso-8859-1 may hold quotes, dashes and the euro sign as
+// Windows has them, and other programs find those only under the name of that charset.
+std::string_view CharsetNameForText(uint8_t code, std::string_view text);
 
 }  // namespace lark

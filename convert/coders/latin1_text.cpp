@@ -85,7 +85,8 @@ std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8
     text = std::make_unique<SingleByteToUtf8>(std::move(text), end->characters);
     charsetCode = kCharsetUtf8;
   }
-  if (charsetCode != kCharsetUtf8 && charsetCode != kCharsetUsAscii) return text;
+  const bool maybeUtf8 = charsetCode == kCharsetUsAscii || charsetCode == kCharsetUnknown;
+  if (charsetCode != kCharsetUtf8 && !maybeUtf8) return text;
   if (charsetCode == kCharsetUtf8) charsetCode = kCharsetLatin1;
   return std::make_unique<Utf8ToLatin1>(std::move(text), lostWords);
 }

@@ -13,8 +13,9 @@ namespace lark {
 // characters that Windows puts between 0x80 and 0x9F, which goes together with all other text.
 
 // Turns text in one of these charsets, UTF-8 and those with Latin letters that take one byte each, into
-// Latin-1 and changes the code accordingly. So does text that claims to be us-ascii, which programs say of
-// whatever they write. Every other text comes back as it is.
+// Latin-1 and changes the code accordingly. UTF-8 is also looked for in text that claims to be us-ascii,
+// which programs say of whatever they write, or whose charset is unknown. Every other text comes back as it
+// is.
 //
 // `lostWords` becomes true once question marks were read in place of letters.
 std::unique_ptr<ByteStream> ReadAsLatin1(std::unique_ptr<ByteStream> text, uint8_t& charsetCode,

@@ -42,6 +42,7 @@ TEST(Latin1Text, ReadsCharsetsOfOneByte) {
   EXPECT_EQ(Latin1("\xA3\xF3\x64\xBC \xB9\x93", kCharsetLatin2), "L\xF3\x64z \x9A\x93");
   EXPECT_EQ(Latin1("\x8A\x9C\xB9\x93\xFF", kCharsetWindows1250), "\x8Asa\x93?");
   EXPECT_EQ(Latin1("\xDD\xFE\xFC", kCharsetLatin5), "Is\xFC");
+  EXPECT_EQ(Latin1("\x9F\xA7\xDB", kCharsetMacRoman), "\xFC\xDF\x80");
 }
 
 TEST(Latin1Text, TellsWhenWordsGetLost) {
@@ -55,7 +56,8 @@ TEST(Latin1Text, TellsWhenWordsGetLost) {
 
 TEST(Latin1Text, LeavesOtherCharsetsAlone) {
   EXPECT_EQ(Latin1("\xC3\xA9", kCharsetLatin1), "\xC3\xA9");
-  EXPECT_EQ(Latin1("\xC3\xA9 \xE9", kCharsetUsAscii), "\xE9 \xE9");
+  for (uint8_t code : {kCharsetUsAscii, kCharsetUnknown})
+    EXPECT_EQ(Latin1("\xC3\xA9 \xE9", code), "\xE9 \xE9");
   uint8_t charset = kCharsetUtf8;
   ReadAsLatin1(std::make_unique<ByteStream>(), charset);
   EXPECT_EQ(charset, kCharsetLatin1);

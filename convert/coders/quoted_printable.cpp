@@ -194,7 +194,7 @@ size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
     } else if (at + 2 >= in.size()) {
       break;
     } else if (in[at + 1] == '\r') {
-      at += 2;
+      at += in[at + 2] == '\n' ? 3 : 2;
     } else {
       *to++ = FromHex(in[at + 1], in[at + 2]);
       at += 3;
@@ -206,7 +206,11 @@ size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
 
 void QPDecoder::DecodeEscape(OutputBlock& out) {
   Source().Consume(1);
-  if (Source().PeekByte() == '\r') return Source().Consume(1);
+  if (Source().PeekByte() == '\r') {
+    Source().Consume(1);
+    if (!Source().AtEnd() && Source().PeekByte() == '\n') Source().Consume(1);
+    return;
+  }
   uint8_t high = Source().GetByte();
   out.Put(FromHex(high, Source().GetByte()));
 }

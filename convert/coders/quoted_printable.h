@@ -43,7 +43,8 @@ class QPEncoder : public ByteFilter {
   int column_ = 0;  // characters on the present line
 };
 
-// Decodes what it can and reports nothing: a malformed escape gives some byte.
+// Decodes what it can and reports nothing: a malformed escape gives some byte. Lines may end in CR or CR LF,
+// and keep that end.
 class QPDecoder : public ByteFilter {
  public:
   QPDecoder(std::unique_ptr<ByteStream> source, QuotedPrintable form)

@@ -17,11 +17,11 @@ bool IsOneOf(int16_t token, std::initializer_list<int16_t> tokens) {
   return std::find(tokens.begin(), tokens.end(), token) != tokens.end();
 }
 
-// Names may hold letters that no charset was declared for.
+// Names and addresses may hold letters that no charset was declared for.
+bool IsBeyondAscii(int16_t token) { return token >= 0x80 && token <= 0xFF; }
+
 bool BeginsWord(int16_t token) {
-  constexpr int16_t kFirstBeyondAscii = 0x80, kLastByte = 0xFF;
-  return IsOneOf(token, {TokenAtom, TokenEncodedWord, TokenQuotedString}) ||
-         (token >= kFirstBeyondAscii && token <= kLastByte);
+  return IsOneOf(token, {TokenAtom, TokenEncodedWord, TokenQuotedString}) || IsBeyondAscii(token);
 }
 
 void Expect(const MailLexer& lexer, int16_t token) {
@@ -82,12 +82,18 @@ std::string TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), ends)) {
     if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
       bool isBlank = PassBlank(lexer, behindEncodedWord);
-      bool wordFollows = lexer.Token() == '.' || BeginsWord(lexer.Token());
+      bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenDomainLiteral}) || BeginsWord(lexer.Token());
       if (isBlank && wordFollows) phrase += ' ';
       continue;
     }
     behindEncodedWord = IsEncodedWord(lexer);
-    TakeWord(lexer, phrase);
+    if (lexer.Token() == TokenDomainLiteral) {
+      phrase += '[';
+      Take(lexer, phrase);
+      phrase += ']';
+    } else {
+      TakeWord(lexer, phrase);
+    }
   }
   return phrase;
 }
@@ -95,7 +101,9 @@ std::string TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
 // Half of an address, made of the given tokens without the blanks and comments between them.
 std::string TakeAddressPart(MailLexer& lexer, std::initializer_list<int16_t> tokens) {
   std::string part;
-  while (lexer.SkipBlanksAndComments(), IsOneOf(lexer.Token(), tokens)) TakeWord(lexer, part);
+  while (lexer.SkipBlanksAndComments(), IsOneOf(lexer.Token(), tokens) || IsBeyondAscii(lexer.Token())) {
+    TakeWord(lexer, part);
+  }
   return part;
 }
 
@@ -138,7 +146,7 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
 
 NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
-  if (!IsOneOf(lexer.Token(), {'<', ':'}) && !BeginsWord(lexer.Token())) ThrowHeaderSyntax();
+  if (!IsOneOf(lexer.Token(), {'<', ':', '='}) && !BeginsWord(lexer.Token())) ThrowHeaderSyntax();
 
   // A name, a local part or a whole address: what follows tells.
   std::string phrase = TakePhrase(lexer, {',', ':', '<', '@'});
@@ -147,16 +155,17 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   lexer.NextToken();
   if (separator == ':') return ParseGroup(lexer, tree, phrase, depth);
 
-  Mailbox mailbox;
-  if (separator == '<') {
-    mailbox.displayName = phrase;
-    ReadAddrSpec(lexer, mailbox);
-    Expect(lexer, '>');
+  if (separator == '@') {
+    std::string domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.', '='});
+    if (lexer.Token() != '<') return NewMailbox(tree, {"", phrase, domain});
+    // Many mailers give a person without a name the address as name, and forget its quotes.
+    phrase += '@' + domain;
     lexer.NextToken();
-  } else {
-    mailbox.localPart = phrase;
-    mailbox.domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.', '='});
   }
+  Mailbox mailbox{phrase, {}, {}};
+  ReadAddrSpec(lexer, mailbox);
+  Expect(lexer, '>');
+  lexer.NextToken();
   return NewMailbox(tree, mailbox);
 }
 
@@ -333,11 +342,12 @@ std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes) {
       continue;
     }
     behindEncodedWord = IsEncodedWord(lexer);
-    if (lexer.Token() == TokenComment) {
-      text += CommentText(lexer.TokenBytes());
+    const bool isDelimited = IsOneOf(lexer.Token(), {TokenQuotedString, TokenComment, TokenDomainLiteral});
+    if (isDelimited && quotes == Quotes::kKeep) {
+      text += JoinEncodedWords(WithoutLineEnds(lexer.TokenBytes()));
       lexer.NextToken();
-    } else if (lexer.Token() == TokenQuotedString && quotes == Quotes::kKeep) {
-      text += '"' + JoinEncodedWords(lexer.TokenText()) + '"';
+    } else if (lexer.Token() == TokenComment) {
+      text += CommentText(lexer.TokenBytes());
       lexer.NextToken();
     } else if (lexer.Token() == TokenDomainLiteral) {
       text += '[';

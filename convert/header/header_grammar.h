@@ -29,9 +29,9 @@ NodeId ParseWordField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind);
 // A value with parameters, such as a content type. A broken parameter is left out.
 NodeId ParseParameterField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind);
 
-// The body of an unstructured field up to its end, still with its encoded words. Comments and domain literals
-// stay whole. Each blank run becomes one blank or stays as it is, without its line ends. What somebody wrote,
-// such as a subject, keeps its quotes; other values read better without them.
+// The body of an unstructured field up to its end, still with its encoded words. Each blank run becomes one
+// blank or stays as it is, without its line ends. What somebody wrote, such as a subject, keeps its quotes
+// and backslashes; other values read better without them.
 enum class Blanks { kKeep, kCollapse };
 enum class Quotes { kKeep, kDrop };
 std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes = Quotes::kDrop);

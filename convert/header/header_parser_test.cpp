@@ -79,6 +79,9 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {"Ann (x) Lee <a.b@[1.2.3.4]>", "27(-1[1:Ann Lee] -1[1:a.b] -1[1:1.2.3.4])"},
       {"a@b.org (Ann)", "27(-1 -1[1:a] -1[1:b.org])"},
       {"a@b=c, <a@b=c>, d@e", "27(-1 -1[1:a] -1[1:b=c])"},
+      {"a@b.org <a@b.org>", "27(-1[1:a@b.org] -1[1:a] -1[1:b.org])"},
+      {"Ann [Sales] <=a@b>", "27(-1[1:Ann [Sales]] -1[1:=a] -1[1:b])"},
+      {"<a@b\xE9.org>, x@y", "27(-1 -1[1:a] -1[1:b\xE9.org]) 27(-1 -1[1:x] -1[1:y])"},
       {"bob", "27(-1 -1[1:bob] -1)"},
       {"<bob>", "27(-1 -1[1:bob] -1)"},
       {"=?iso-8859-1?Q?Caf=E9?= <x@y>", "27(-1[2:Caf\xE9] -1[1:x] -1[1:y])"},
@@ -113,7 +116,7 @@ TEST(HeaderParser, ReadsTextAsItWasMeant) {
        "b"},
       {"=?koi8-r?Q?a?=\r =?koi8-r?Q?b?=", "1:=?koi8-r?Q?a?= =?koi8-r?Q?b?="},
       {"Re (=?iso-8859-1?Q?=E9?=) x", "1:Re (|2:\xE9|1:) x"},
-      {"a \"b\" [c] (d \\) e)", "1:a \"b\" [c] (d ) e)"},
+      {"a \"b\" [c] (d \\) e)", "1:a \"b\" [c] (d \\) e)"},
       {"Sad :(", "1:Sad :("},
       {"", ""},
   };

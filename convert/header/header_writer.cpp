@@ -59,7 +59,7 @@ void WriteAtomOrQuoted(ByteBuffer& out, std::string text, bool blankForcesQuotin
 void WriteEncodedWord(ByteBuffer& out, const CharsetRun& run) {
   uint8_t code = run.CharsetCode();
   bool isReadable = code != kCharsetUnknown && code < kCharsetIso2022Jp;
-  std::string charset(run.CharsetName());
+  std::string charset(code == kCharsetLatin1 ? CharsetNameForText(code, run.Text()) : run.CharsetName());
   auto text = std::make_unique<ByteStreamOnMemory>(run.Text());
   std::unique_ptr<ByteStream> encoder;
   if (isReadable) {

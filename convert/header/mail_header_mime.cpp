@@ -96,8 +96,8 @@ TransferEncoding MailHeader::GetTransferEncoding() const {
   size_t position = FindField(HeaderNodeKind::ContentTransferEncodingField);
   if (position == 0) return TransferEncoding::k7Bit;
   std::string text = LowerCase(NodeString(FieldNode(position)));
-  // A blank or a comment behind the name must not cost an attachment.
-  text.resize(std::min(text.find(' '), text.size()));
+  // What stands behind the name, a comment or a semicolon, must not cost an attachment.
+  text.resize(std::min(text.find_first_of(" ;"), text.size()));
   auto found = std::find_if(std::begin(kEncodingNames), std::end(kEncodingNames),
                             [&text](const EncodingName& known) { return known.name == text; });
   return found == std::end(kEncodingNames) ? TransferEncoding::kUnknown : found->encoding;

@@ -60,8 +60,11 @@ TEST(InternetToLarkspire, TellsOfAMessageThatWasNotFetchedWhole) {
 TEST(InternetToLarkspire, KeepsTextFilesByteForByte) {
   InboundMail mail(
       "MIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=b\n\n--b\n"
-      "Content-Type: text/plain; charset=utf-8; name=a.txt\n\n\xC3\xA9\n--b--\n");
+      "Content-Type: text/plain; charset=utf-8; name=a.txt\n\n\xC3\xA9\n--b\n"
+      "Content-Type: text/csv; name=b.csv\nContent-Transfer-Encoding: "
+      "quoted-printable\n\n1;=\n2\n..=0D\n\n--b--\n");
   EXPECT_EQ(mail.Convert().Enclosure(2), "\xC3\xA9");
+  EXPECT_EQ(mail.Enclosure(3), "1;2\r\n.\r\r\n");
 }
 
 TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {

@@ -49,8 +49,8 @@ bool IsContinuation(std::string_view block, size_t record) {
 
 AddressEntry ReadRecord(std::string_view record, uint8_t nameCharset) {
   AddressEntry entry;
-  entry.displayName.FromMacString(Str255(StoredNameToDisplay(FieldText(record, 0, kNameLength), " ")),
-                                  nameCharset);
+  entry.displayName.FromMacString(
+      Str255(StoredNameToDisplay(FieldText(record, 0, kNameLength), " ", nameCharset)), nameCharset);
   entry.addressText.AssignBytes(FieldText(record, kAddressAt, kNameLength));
   entry.type1 = static_cast<uint8_t>(record[kTypesAt]);
   entry.type2 = static_cast<uint8_t>(record[kTypesAt + 1]);
@@ -60,9 +60,9 @@ AddressEntry ReadRecord(std::string_view record, uint8_t nameCharset) {
 }
 
 // Recipients of the desktop system itself are addressed by their name.
-void CompleteDesktopRecipient(AddressEntry& entry, std::string_view record) {
+void CompleteDesktopRecipient(AddressEntry& entry, std::string_view record, uint8_t nameCharset) {
   if (entry.addressText.FindChar('@') == 0) {
-    entry.addressText.AssignBytes(StoredNameToDisplay(FieldText(record, 0, kNameLength), "."));
+    entry.addressText.AssignBytes(StoredNameToDisplay(FieldText(record, 0, kNameLength), ".", nameCharset));
   }
   entry.type1 = entry.type2 = 1;
   entry.type3 = 6;
@@ -124,7 +124,8 @@ void AddressList::LoadStored(std::string_view block, uint8_t nameCharset, uint8_
       std::string_view more = block.substr(next * kRecordSize, kRecordSize);
       entry.addressText.Append(FieldText(more, kMoreAddressAt, kMoreAddressLength));
     }
-    if (static_cast<uint8_t>(record[kMarkAt]) != kInternetMark) CompleteDesktopRecipient(entry, record);
+    if (static_cast<uint8_t>(record[kMarkAt]) != kInternetMark)
+      CompleteDesktopRecipient(entry, record, nameCharset);
     bool isWanted = recipientType == 0 || static_cast<uint8_t>(record[kRecipientTypeAt]) == recipientType;
     if (isWanted) push_back(entry);
   }
@@ -165,10 +166,10 @@ AddressList AppendAddressEntries(const HeaderAddressList& addresses, uint8_t typ
   return entries;
 }
 
-std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator) {
+std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator,
+                                uint8_t nameCharset) {
   size_t bar = storedName.find('|');
-  // The byte may also be the second half of a Japanese character.
-  while (bar != std::string_view::npos && bar > 0 &&
+  while (nameCharset == kCharsetIso2022Jp && bar != std::string_view::npos && bar > 0 &&
          IsShiftJisLead(static_cast<uint8_t>(storedName[bar - 1]))) {
     bar = storedName.find('|', bar + 1);
   }

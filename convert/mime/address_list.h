@@ -60,8 +60,9 @@ class AddressList : public std::vector<AddressEntry> {
 AddressList AppendAddressEntries(const HeaderAddressList& addresses, uint8_t type3, uint8_t type1,
                                  uint8_t type2);
 
-// Stored names have the family name first, behind a bar follows the rest: "Lee|Ann" is "Ann Lee".
-std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator);
+// Stored names have the family name first, behind a bar follows the rest: "Lee|Ann" is "Ann Lee". In a
+// Japanese name the bar may also be half of a character.
+std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator, uint8_t nameCharset);
 std::string DisplayNameToStored(std::string_view displayName);
 
 }  // namespace lark

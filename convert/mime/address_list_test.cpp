@@ -45,10 +45,11 @@ TEST(AddressList, TurnsNamesAroundForStorage) {
       {"", ""},
   };
   for (const Case& c : cases) EXPECT_EQ(DisplayNameToStored(c.display), c.stored) << c.display;
-  EXPECT_EQ(StoredNameToDisplay("Lee|Ann", " "), "Ann Lee");
-  EXPECT_EQ(StoredNameToDisplay("Lee|", " "), "Lee");
-  EXPECT_EQ(StoredNameToDisplay("|Ann", " "), "Ann");
-  EXPECT_EQ(StoredNameToDisplay("\x83|x|Ann", " "), "Ann \x83|x");
+  EXPECT_EQ(StoredNameToDisplay("Lee|Ann", " ", kCharsetLatin1), "Ann Lee");
+  EXPECT_EQ(StoredNameToDisplay("Lee|", " ", kCharsetLatin1), "Lee");
+  EXPECT_EQ(StoredNameToDisplay("|Ann", " ", kCharsetLatin1), "Ann");
+  EXPECT_EQ(StoredNameToDisplay("Dupr\x8E|Ann", " ", kCharsetLatin1), "Ann Dupr\x8E");
+  EXPECT_EQ(StoredNameToDisplay("\x83|x|Ann", " ", kCharsetIso2022Jp), "Ann \x83|x");
 }
 
 TEST(AddressList, StoresARecordAsTheClientReadsIt) {

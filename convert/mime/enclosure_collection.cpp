@@ -3,9 +3,9 @@
 
 #include "convert/coders/apple_single_decoder.h"
 #include "convert/coders/binhex_text.h"
-#include "convert/core/errors.h"
 #include "convert/mime/borrowed_stream.h"
 #include "convert/mime/mail_part.h"
+#include "convert/mime/try_decoding.h"
 #include "platform/clock.h"
 #include "platform/text_tables.h"
 
@@ -71,16 +71,17 @@ void CMailPart::HandleEnclosurePart(EnclosureWriter& writer, const ContentMappin
 std::unique_ptr<MacFileStream> CMailPart::OpenMacFile() {
   bool isBinHex = Is("application", "mac-binhex40") || Is("application", "mac-binhex-40");
   if (!decodedStream || !(isBinHex || Is("application", "applefile"))) return nullptr;
-  try {
+  std::unique_ptr<MacFileStream> file;
+  const bool isDecoded = TryDecoding([&] {
     auto source = std::make_unique<BorrowedStream>(*decodedStream);
-    if (isBinHex) return MakeBinHexDecoder(std::move(source));
-    return std::make_unique<AppleSingleDecoder>(std::move(source));
-  } catch (const vello_stream_no_data&) {
-  } catch (const vello_failure& failure) {
-    if (failure.number == kMacCancelled) throw;
-  }
-  decodedStream->Reset();
-  return nullptr;
+    if (isBinHex) {
+      file = MakeBinHexDecoder(std::move(source));
+    } else {
+      file = std::make_unique<AppleSingleDecoder>(std::move(source));
+    }
+  });
+  if (!isDecoded) decodedStream->Reset();
+  return file;
 }
 
 // The data fork comes from the data part, everything else from the header part.

@@ -7,6 +7,7 @@
 #include "convert/core/crlf_converter.h"
 #include "convert/mime/current_text_part.h"
 #include "convert/mime/mail_part.h"
+#include "convert/mime/try_decoding.h"
 
 namespace lark {
 namespace {
@@ -40,11 +41,6 @@ class FileSearch {
   int64_t behind_ = 0;
   bool finished_ = false;
 };
-
-std::unique_ptr<UUDecoder> MakeUUDecoder(const FileStream& body, int64_t start, int64_t end) {
-  return std::make_unique<UUDecoder>(std::make_unique<CRLFConverter>(body.MakeSubStream(start, end - start),
-                                                                     LineEnd::kCr, DotHandling::kRemove));
-}
 
 std::unique_ptr<CMailPart> MakeLeaf(const CMailPart& parent, std::string_view type, std::string_view subtype,
                                     int64_t bodyLength) {
@@ -99,15 +95,24 @@ void CMailPart::AddBinHexLeaf(const FileStream& body, int64_t start, int64_t end
 }
 
 void CMailPart::AddUUEncodedLeaf(const FileStream& body, int64_t start, int64_t end) {
-  char magic[kAppleSingleMagic.size()];
-  size_t size = MakeUUDecoder(body, start, end)->Read(magic, sizeof magic);
-  bool isAppleSingle = std::string_view(magic, size) == kAppleSingleMagic;
-
-  auto leaf = MakeLeaf(*this, "application", isAppleSingle ? "applefile" : "octet-stream", end - start);
-  auto decoder = MakeUUDecoder(body, start, end);
-  leaf->name = decoder->Name().Text();
-  leaf->decodedStream = std::move(decoder);
+  auto leaf = MakeLeaf(*this, "application", "octet-stream", end - start);
+  const bool isDecoded = TryDecoding(
+      [&] { leaf->decodedStream = leaf->DecodeUUEncodedFile(body.MakeSubStream(start, end - start)); });
+  if (!isDecoded) leaf->decodedStream = body.MakeSubStream(start, end - start);
   AddChild(std::move(leaf));
+}
+
+std::unique_ptr<ByteStream> CMailPart::DecodeUUEncodedFile(std::unique_ptr<ByteStream> body) {
+  auto file = std::make_unique<UUDecoder>(
+      std::make_unique<CRLFConverter>(std::move(body), LineEnd::kCr, DotHandling::kRemove));
+  name = file->Name().Text();
+  char magic[kAppleSingleMagic.size()];
+  if (std::string_view(magic, file->Read(magic, sizeof magic)) == kAppleSingleMagic) {
+    type = "application";
+    subtype = "applefile";
+  }
+  file->Reset();
+  return file;
 }
 
 }  // namespace lark

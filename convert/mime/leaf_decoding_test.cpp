@@ -40,6 +40,12 @@ TEST(DecodeLeaf, KnowsAppleSingleFiles) {
             "applefile");
 }
 
+TEST(DecodeLeaf, KeepsAFileWhoseNameIsTooLong) {
+  ReceivedMessage message("Subject: x\n\nbegin 644 " + std::string(300, 'n') + "\n#0V%T\n`\nend\n\ntext\n");
+  ASSERT_EQ(message.root.children.size(), 2u);
+  EXPECT_NE(message.root.children[0]->decodedStream, nullptr);
+}
+
 TEST(DecodeLeaf, DetectsTheCharsetOfText) {
   struct Case {
     const char* body;

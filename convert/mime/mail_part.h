@@ -46,6 +46,10 @@ class CMailPart {
 
   void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
 
+  // The file in a uuencoded body, whose name becomes the part's. Only the file itself tells whether it has
+  // the form of a Macintosh file.
+  std::unique_ptr<ByteStream> DecodeUUEncodedFile(std::unique_ptr<ByteStream> body);
+
   void AddChild(std::unique_ptr<CMailPart> child);
   bool Is(std::string_view aType, std::string_view aSubtype) const {
     return type == aType && subtype == aSubtype;

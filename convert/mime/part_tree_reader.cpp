@@ -4,12 +4,11 @@
 
 #include "convert/coders/base64.h"
 #include "convert/coders/quoted_printable.h"
-#include "convert/coders/uuencode.h"
 #include "convert/core/byte_buffer.h"
 #include "convert/core/crlf_converter.h"
-#include "convert/core/errors.h"
 #include "convert/core/line_tools.h"
 #include "convert/header/header_parser.h"
+#include "convert/mime/try_decoding.h"
 #include "platform/text_tables.h"
 
 namespace lark {
@@ -148,12 +147,8 @@ void PartTreeReader::SetBody(CMailPart& part, int64_t start) {
     part.transferEncoding = TransferEncoding::kUuencode;
     part.subtype = "octet-stream";
   }
-  try {
-    part.decodedStream = DecodeBody(part, start);
-  } catch (const vello_stream_no_data&) {
-    // It isn't coded the way it says.
-    part.decodedStream = message_.MakeSubStream(start, part.bodyLength);
-  }
+  const bool isDecoded = TryDecoding([&] { part.decodedStream = DecodeBody(part, start); });
+  if (!isDecoded) part.decodedStream = message_.MakeSubStream(start, part.bodyLength);
 }
 
 std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t start) {
@@ -172,12 +167,9 @@ std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t 
     case TransferEncoding::kBase64:
       return std::make_unique<Base64Decoder>(std::move(body));
     case TransferEncoding::kQuotedPrintable:
-      return std::make_unique<QPDecoder>(withLineEnd(LineEnd::kCr), QuotedPrintable::kBody);
-    case TransferEncoding::kUuencode: {
-      auto decoder = std::make_unique<UUDecoder>(withLineEnd(LineEnd::kCr));
-      part.name = decoder->Name().Text();
-      return decoder;
-    }
+      return std::make_unique<QPDecoder>(withLineEnd(LineEnd::kCrLf), QuotedPrintable::kBody);
+    case TransferEncoding::kUuencode:
+      return part.DecodeUUEncodedFile(std::move(body));
     default:
       return body;
   }

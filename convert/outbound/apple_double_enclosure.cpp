@@ -53,7 +53,7 @@ bool AppleDoubleEnclosure::NeedsHeaderFile(const MacFileStream& enclosure) const
 void AppleDoubleEnclosure::WriteWrapper(const MacFileStream& enclosure, const std::string& boundary) {
   MailHeader header;
   SetMultipart(header, "appledouble", boundary);
-  header.SetContentTypeParam("name", enclosure.name.View(), options_.textCharset);
+  SetFileName(header, enclosure.name, options_.textCharset);
   WritePartHeader(output_, header, lineEnd_);
 }
 
@@ -68,7 +68,7 @@ MailHeader AppleDoubleEnclosure::DataPartHeader(const MacFileStream& enclosure) 
   MailHeader header;
   header.SetTransferEncoding(isRaw_ ? TransferEncoding::kBinary : TransferEncoding::kBase64);
   header.SetContentType(mime.type, mime.subtype);
-  header.SetContentTypeParam("name", enclosure.name.View(), options_.textCharset);
+  SetFileName(header, enclosure.name, options_.textCharset);
   header.SetContentTypeParam("x-mac-creator", FourCharCodeToHex(enclosure.creator), kCharsetUsAscii);
   header.SetContentTypeParam("x-mac-type", FourCharCodeToHex(enclosure.fileType), kCharsetUsAscii);
   return header;

@@ -29,7 +29,7 @@ void WriteAttachmentPart(LarkspireToInternet& converter, ReadLKRemote& reader, V
   const AppleFileCoding coding =
       encoding == TransferEncoding::kBinary ? AppleFileCoding::kRaw : AppleFileCoding::kBase64;
   const bool isUuencoded = encoding == TransferEncoding::kUuencode;
-  const uint8_t nameCharset = options.textCharset;
+  const uint8_t headerCharset = options.textCharset;
 
   const int count = reader.EnclosureCount();
   for (int n = 1; n <= count; ++n) {
@@ -38,11 +38,11 @@ void WriteAttachmentPart(LarkspireToInternet& converter, ReadLKRemote& reader, V
     if (options.fileFormat == kAppleSingleFile && isUuencoded) {
       WriteUUEncodeEnclosure(output, std::move(enclosure), PartHeader::kWrite);
     } else if (options.fileFormat == kAppleSingleFile) {
-      WriteAppleFileEnclosure(output, std::move(enclosure), nameCharset, AppleForm::kSingle, coding);
+      WriteAppleFileEnclosure(output, std::move(enclosure), headerCharset, AppleForm::kSingle, coding);
     } else if (options.fileFormat == kBinHexFile) {
-      WriteBinHexEnclosure(output, std::move(enclosure), nameCharset, PartHeader::kWrite);
+      WriteBinHexEnclosure(output, std::move(enclosure), headerCharset, PartHeader::kWrite);
     } else if (isUuencoded) {
-      WriteOctetStreamEnclosure(output, std::move(enclosure), nameCharset, PartHeader::kWrite);
+      WriteOctetStreamEnclosure(output, std::move(enclosure), headerCharset, PartHeader::kWrite);
     } else {
       appleDouble.Write(std::move(enclosure), reader.GetEnclosureForks(n).data);
     }

@@ -13,10 +13,10 @@
 namespace lark {
 namespace {
 
-MailHeader FileHeader(std::string_view subtype, const MacFileStream& enclosure, uint8_t nameCharset) {
+MailHeader FileHeader(std::string_view subtype, const MacFileStream& enclosure, uint8_t headerCharset) {
   MailHeader header;
   header.SetContentType("application", subtype);
-  header.SetContentTypeParam("name", enclosure.name.View(), nameCharset);
+  SetFileName(header, enclosure.name, headerCharset);
   return header;
 }
 
@@ -37,9 +37,9 @@ void WriteUUEncodeEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enc
   WritePartBody(file, std::make_unique<UUEncoder>(std::move(appleSingle), name), DotHandling::kAdd);
 }
 
-void WriteAppleFileEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t nameCharset,
-                             AppleForm form, AppleFileCoding coding) {
-  MailHeader fields = FileHeader("applefile", *enclosure, nameCharset);
+void WriteAppleFileEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure,
+                             uint8_t headerCharset, AppleForm form, AppleFileCoding coding) {
+  MailHeader fields = FileHeader("applefile", *enclosure, headerCharset);
   if (coding == AppleFileCoding::kBase64) fields.SetTransferEncoding(TransferEncoding::kBase64);
   WritePartHeader(file, fields);
 
@@ -49,8 +49,8 @@ void WriteAppleFileEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> en
 }
 
 void WriteOctetStreamEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure,
-                               uint8_t nameCharset, PartHeader header) {
-  MailHeader fields = FileHeader("octet-stream", *enclosure, nameCharset);
+                               uint8_t headerCharset, PartHeader header) {
+  MailHeader fields = FileHeader("octet-stream", *enclosure, headerCharset);
   fields.SetTransferEncoding(TransferEncoding::kUuencode);
   WriteHeaderOrEmptyLine(file, fields, header);
 
@@ -58,9 +58,9 @@ void WriteOctetStreamEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> 
   WritePartBody(file, std::make_unique<UUEncoder>(std::move(enclosure), name), DotHandling::kAdd);
 }
 
-void WriteBinHexEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t nameCharset,
+void WriteBinHexEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t headerCharset,
                           PartHeader header) {
-  MailHeader fields = FileHeader("mac-binhex40", *enclosure, nameCharset);
+  MailHeader fields = FileHeader("mac-binhex40", *enclosure, headerCharset);
   WriteHeaderOrEmptyLine(file, fields, header);
   WritePartBody(file, std::make_unique<BinHexEncoder>(std::move(enclosure)), DotHandling::kAdd);
 }

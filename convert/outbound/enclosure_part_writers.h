@@ -9,8 +9,8 @@
 
 namespace lark {
 
-// Each of these writes one enclosure as a whole body part, without the delimiter lines around it. The name
-// charset tags the file's name in the header.
+// Each of these writes one enclosure as a whole body part, without the delimiter lines around it. The
+// charset is that of the message's header texts.
 
 // Without its header a part begins with the empty line that would end it.
 enum class PartHeader { kLeaveOut = 0, kWrite = 1 };
@@ -24,15 +24,15 @@ enum class AppleFileCoding {
 void WriteUUEncodeEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, PartHeader header);
 
 // The whole file, or all of it but the data fork.
-void WriteAppleFileEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t nameCharset,
-                             AppleForm form, AppleFileCoding coding);
+void WriteAppleFileEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure,
+                             uint8_t headerCharset, AppleForm form, AppleFileCoding coding);
 
 // The data fork alone, uuencoded.
 void WriteOctetStreamEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure,
-                               uint8_t nameCharset, PartHeader header);
+                               uint8_t headerCharset, PartHeader header);
 
 // The whole file in BinHex 4.0.
-void WriteBinHexEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t nameCharset,
+void WriteBinHexEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, uint8_t headerCharset,
                           PartHeader header);
 
 }  // namespace lark

@@ -78,7 +78,6 @@ void LarkspireToInternet::Convert(std::unique_ptr<FileStream> source, VELLO_File
   MailHeader textHeader;
   text.Write(destination, textHeader, text.HasAlternatives() ? NextBoundary() : std::string());
 
-  options.textCharset = kCharsetMacAscii;  // receivers get the names of files as they are stored
   WriteAttachmentPart(*this, reader, destination, topBoundary, options);
   WriteClosingBoundary(destination, topBoundary);
 }

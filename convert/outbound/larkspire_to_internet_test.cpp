@@ -321,10 +321,13 @@ TEST(LarkspireToInternet, SendsEnclosuresOnlyToThoseWhoTakeThem) {
   EXPECT_EQ(OutgoingMail().Convert(message, {}, {.enclosureFlag = 0}).find("a.txt"), std::string::npos);
 }
 
-TEST(LarkspireToInternet, NamesEnclosuresAsTheyAreStored) {
+TEST(LarkspireToInternet, NamesEnclosuresForItsOwnKindAndForOthers) {
   OutboxMessage message;
   message.files = {{"r\x8Esum\x8E", FourChars("TEXT"), FourChars("ttxt"), "data", ""}};
-  EXPECT_NE(OutgoingMail().Convert(message).find("name=\"r\x8Esum\x8E\""), std::string::npos);
+  const std::string mail = OutgoingMail().Convert(message);
+  EXPECT_NE(mail.find(" name=\"r\x8Esum\x8E\""), std::string::npos);
+  EXPECT_NE(mail.find(" name*=\"windows-1252''r%E9sum%E9\""), std::string::npos);
+  EXPECT_EQ(OutgoingMail().Convert(message, {.textCharset = 25}).find("name*"), std::string::npos);
 }
 
 TEST(LarkspireToInternet, GivesBoundariesOfWhichNoneBeginsAnother) {

@@ -1,15 +1,45 @@
 #include "convert/outbound/part_writing.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/tag_scanner.h"
 #include "convert/core/file_stream.h"
+#include "platform/text_tables.h"
 
 namespace lark {
+namespace {
+
+// Macintosh text as Windows-1252, with all but plain letters coded.
+std::string PercentCoded(std::string_view macText) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF";
+  std::string coded;
+  for (uint8_t macByte : macText) {
+    const uint8_t byte = kMacToWindows[macByte];
+    if (IsAsciiLetter(byte)) {
+      coded += static_cast<char>(byte);
+    } else {
+      coded += {'%', kDigits[byte >> 4], kDigits[byte & 15]};
+    }
+  }
+  return coded;
+}
+
+}  // namespace
 
 void SetMultipart(MailHeader& header, std::string_view subtype, const std::string& boundary) {
   header.SetContentType("multipart", subtype);
   header.SetContentTypeParam("boundary", boundary, kCharsetUsAscii);
+}
+
+void SetFileName(MailHeader& header, const Str255& name, uint8_t headerCharset) {
+  const std::string_view text = name.View();
+  const bool isAscii = std::all_of(text.begin(), text.end(), [](uint8_t byte) { return byte < 0x80; });
+  if (!isAscii && headerCharset != kCharsetIso2022Jp) {
+    header.SetContentTypeParam("name*", "windows-1252''" + PercentCoded(text), kCharsetUsAscii);
+  }
+  header.SetContentTypeParam("name", text, kCharsetMacAscii);
 }
 
 void WritePartHeader(VELLO_File& file, MailHeader& header, LineEnd lineEnd) {

@@ -7,6 +7,7 @@
 #include "convert/core/byte_stream.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/core/engine_file.h"
+#include "convert/core/str255.h"
 #include "convert/header/mail_header.h"
 
 namespace lark {
@@ -14,6 +15,10 @@ namespace lark {
 // What every part of an outgoing message consists of, written to the present position of the file.
 
 void SetMultipart(MailHeader& header, std::string_view subtype, const std::string& boundary);
+
+// Names the file that a part holds, as it is stored: the desktop client reads it so. Other programs can't, so
+// a name beyond ASCII stands there a second time with its charset. A Japanese one they have to guess.
+void SetFileName(MailHeader& header, const Str255& name, uint8_t headerCharset);
 
 // The header with its empty line.
 void WritePartHeader(VELLO_File& file, MailHeader& header, LineEnd lineEnd = LineEnd::kCrLf);

@@ -25,10 +25,10 @@ namespace {
 
 constexpr uint16_t kUnbroken = 32767;
 
-void WriteTextHeader(VELLO_File& file, MailHeader& header, std::string_view subtype, uint8_t charset,
+void WriteTextHeader(VELLO_File& file, MailHeader& header, std::string_view subtype, std::string_view charset,
                      TransferEncoding encoding) {
   header.SetContentType("text", subtype);
-  header.SetContentTypeParam("charset", CharsetNameFromCode(charset), kCharsetUsAscii);
+  header.SetContentTypeParam("charset", charset, kCharsetUsAscii);
   header.SetTransferEncoding(encoding);
   WritePartHeader(file, header);
 }
@@ -149,8 +149,10 @@ bool HasTooLongLines(ByteStream& text) {
 void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
                         MailHeader& header) {
   const TransferEncoding encoding{options.textEncoding};
-  WriteTextHeader(file, header, "plain", options.textCharset, encoding);
-  WriteTextBody(file, MakePlainText(std::move(body), options), encoding);
+  // A stored text is small enough to be held.
+  std::string text = MakePlainText(std::move(body), options)->ReadToEnd();
+  WriteTextHeader(file, header, "plain", CharsetNameForText(options.textCharset, text), encoding);
+  WriteTextBody(file, std::make_unique<ByteBuffer>(std::move(text)), encoding);
 }
 
 void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
@@ -169,7 +171,7 @@ void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
   html->Reset();
 
   MailHeader header;
-  WriteTextHeader(file, header, "html", charset, encoding);
+  WriteTextHeader(file, header, "html", CharsetNameFromCode(charset), encoding);
   WriteTextBody(file, std::move(html), encoding);
 }
 

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+#include "platform/sockets.h"
+#include "platform/thread_queue.h"
+
+namespace lark {
+
+// The socket error number that stands for an errno value.
+int SocketErrorNumber(int hostError);
+
+// What GetLastSocketError answers on this thread from now on.
+void SetLastSocketError(int error);
+
+// Hands to a socket what epoll saw of it.
+void HandleSocketEvents(SocketHandle socket, uint32_t epollEvents);
+
+// One socket of the host and what its window wants to hear. An event that was posted is asleep until the call
+// that consumes it wakes it again. The host tells of each change once, so whoever wakes an event also looks
+// whether it holds already.
+class AsyncSocket {
+ public:
+  enum class Phase { kFresh, kConnecting, kConnected, kListening, kClosedByPeer };
+
+  // Owns the descriptor.
+  AsyncSocket(int descriptor, SocketHandle handle, Phase phase)
+      : descriptor_(descriptor), handle_(handle), phase_(phase) {}
+  ~AsyncSocket();
+  AsyncSocket(const AsyncSocket&) = delete;
+  AsyncSocket& operator=(const AsyncSocket&) = delete;
+
+  int Descriptor() const { return descriptor_; }
+
+  void Select(std::shared_ptr<ThreadQueue> queue, WindowHandle window, uint32_t message, uint32_t events);
+  bool WantsEvents();
+  // From here on the window hears nothing.
+  void End();
+
+  void Enter(Phase phase);
+  // The host knew the outcome at once; the window hears it as any other.
+  void RefuseConnection(int error);
+
+  // After the host's calls.
+  void OnAccepted();
+  // Answers the error number of a reset that was told as an event, and that the host's calls no longer show.
+  int OnReceived();
+  void OnSendWouldBlock();
+
+  // Something has changed, as epoll says.
+  void OnReady(uint32_t epollEvents);
+
+ private:
+  // All of these expect the lock.
+  void OnConnectOver();
+  void OnConnectedReady(uint32_t epollEvents);
+  void LookAtData();
+  void OnClosed(int error);
+  int TakeHostError();
+  void Post(uint32_t event, int error);
+  void Watch();
+  void Forget(uint32_t waitingEvents);
+
+  const int descriptor_;
+  const SocketHandle handle_;
+  std::mutex mutex_;
+  Phase phase_;
+  std::shared_ptr<ThreadQueue> queue_;
+  WindowHandle window_ = kNoWindow;
+  uint32_t message_ = 0;
+  uint32_t events_ = 0;
+  bool isReadAwake_ = true;
+  bool isWriteAwake_ = true;
+  int resetError_ = 0;
+};
+
+}  // namespace lark
