@@ -77,30 +77,22 @@ TEST_F(ConvertInboundTest, StoresTheFileAsItCameOnDemand) {
   EXPECT_EQ(StoredBody(), "Subject: =?utf-8?Q?x?=\r..\r\r\r.\r");
 }
 
-TEST_F(ConvertInboundTest, LosesNothingOnADiskThatIsFullAtAnyPlace) {
-  const std::string message =
+TEST_F(ConvertInboundTest, ReportsADiskThatIsFullAtAnyPlace) {
+  home_.Write(
+      "1.QIM",
       "Subject: Files\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n"
       "Content-Type: text/html\r\n\r\n<B>Text</B>\r\n--b\r\nContent-Type: a/b; name=c\r\n\r\n" +
-      std::string(2000, 'f') + "\r\n--b--\r\n";
-  home_.Write("1.QIM", message);
+          std::string(2000, 'f') + "\r\n--b--\r\n");
   ASSERT_EQ(ConvertInbound(params_), 0);
   const size_t size = Stored().size();
-  std::string received = message;
-  std::erase(received, '\n');
-  int undecoded = 0;
   for (size_t limit = 0; limit < size; limit += 23) {
-    int32_t result;
-    {
-      FullDisk disk(limit);
-      result = ConvertInbound(params_);
-    }
-    EXPECT_LE(result, 0);
-    if (result != 0) continue;
-    ++undecoded;
-    EXPECT_EQ(StoredBody(), received) << "with room for " << limit << " bytes";
+    FullDisk disk(limit);
+    EXPECT_EQ(ConvertInbound(params_), kMacDiskFull)
+        << "with room for " << limit << " of " << size << " bytes";
   }
-  EXPECT_GT(undecoded, 0);
   EXPECT_TRUE(FindFiles(home_.Path("Work\\*.tmp"))->empty());
+  FullDisk disk(size);
+  EXPECT_EQ(ConvertInbound(params_), 0);
 }
 
 TEST_F(ConvertInboundTest, ReportsWhatEndedTheConversion) {
@@ -116,7 +108,7 @@ TEST_F(ConvertInboundTest, ReportsWhatEndedTheConversion) {
   params_.desktopMessagePath = home_.Path("new.EML");
   params_.internetMessagePath = home_.Path("missing.QIM");
   EXPECT_EQ(ConvertInbound(params_), kMacFileNotFound);
-  EXPECT_FALSE(PathIsThere(params_.desktopMessagePath));
+  EXPECT_FALSE(DoesPathExist(params_.desktopMessagePath));
   params_.desktopMessagePath = home_.Path(std::string(256, 'a'));
   EXPECT_EQ(ConvertInbound(params_), kMacTextTooLong);
 }

@@ -70,7 +70,7 @@ TEST_F(ConvertOutboundTest, ReportsWhatEndedTheConversion) {
   params_.internetMessagePath = home_.Path("new.txt");
   params_.desktopMessagePath = home_.Path("missing.EML");
   EXPECT_EQ(Convert(), kMacFileNotFound);
-  EXPECT_FALSE(PathIsThere(params_.internetMessagePath));
+  EXPECT_FALSE(DoesPathExist(params_.internetMessagePath));
 }
 
 TEST_F(ConvertOutboundTest, RefusesAMessageThatIsCutShort) {

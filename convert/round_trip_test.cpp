@@ -60,6 +60,7 @@ const Preset kPresets[] = {
     {"HTML", {.textFormatFlag = 1, .fileFormat = kAppleDoublePair, .fileEncoding = 4}, false, true, true},
     {"plain", {.fileFormat = kDataForkOnly, .fileEncoding = 4}, false, false, false},
     {"uuencode", {.fileFormat = kBinHexFile, .fileEncoding = 6}, false, false, false},
+    {"AppleSingle", {.fileFormat = kAppleSingleFile, .fileEncoding = 6}, false, false, true},
     {"BinHex", {.fileFormat = kBinHexFile, .fileEncoding = 2}, false, false, true},
 };
 

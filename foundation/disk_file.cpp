@@ -87,7 +87,7 @@ void DiskFile::Seek(int mode, int32_t offset) {
   ThrowIfWinError(file_.Seek(static_cast<uint64_t>(base + offset)));
 }
 
-bool DiskFile::Exists() const { return PathIsThere(Path()); }
+bool DiskFile::Exists() const { return DoesPathExist(Path()); }
 
 void DiskFile::Create() {
   Require(!Exists());

@@ -8,7 +8,7 @@ namespace {
 
 constexpr char kSlash = '\\';
 
-std::string WithoutTrailingMark(std::string path) {
+std::string TrimTrailingSlash(std::string path) {
   constexpr size_t kRootLength = 3;  // "C:\"
   if (path.ends_with('.')) path.pop_back();
   if (path.ends_with(kSlash) && path.size() > kRootLength) path.pop_back();
@@ -116,12 +116,12 @@ void FileSpec::Clear() {
 std::string FileSpec::GetExtensionNoDot() const { return extension_.empty() ? "" : extension_.substr(1); }
 
 std::string FileSpec::GetFullPath() const {
-  return WithoutTrailingMark(GetDirectoryWithSlash() + name_ + (extension_ == "." ? "" : extension_));
+  return TrimTrailingSlash(GetDirectoryWithSlash() + name_ + (extension_ == "." ? "" : extension_));
 }
 
 std::string FileSpec::GetFullPathRaw() const { return GetDirectoryWithSlash() + GetFileName(); }
 
-std::string FileSpec::GetDirectory() const { return WithoutTrailingMark(GetDirectoryWithSlash()); }
+std::string FileSpec::GetDirectory() const { return TrimTrailingSlash(GetDirectoryWithSlash()); }
 
 std::string FileSpec::GetDirectoryWithSlash() const {
   return drive_ == kNoDrive ? directory_ : std::string{static_cast<char>('A' + drive_), ':'} + directory_;

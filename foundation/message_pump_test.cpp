@@ -19,7 +19,7 @@ class Pump : public testing::Test {
 
   TemporaryHome home_;
   std::vector<uint32_t> served_;
-  WindowHandle window_ = CreateWindowWithProcedure(
+  WindowHandle window_ = CreateMessageWindow(
       "PumpTest", "", [this](WindowHandle, uint32_t, uint32_t wParam, uint32_t) -> uint32_t {
         served_.push_back(wParam);
         return 0;

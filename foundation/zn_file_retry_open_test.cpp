@@ -46,8 +46,7 @@ class ZnFileRetryOpenTest : public testing::Test {
 
 TEST_F(ZnFileRetryOpenTest, WaitsForAnotherProgramAndServesMessagesMeanwhile) {
   int served = 0;
-  WindowHandle window =
-      CreateWindowWithProcedure("test", "", [&](auto, auto, auto, auto) { return served++, 0u; });
+  WindowHandle window = CreateMessageWindow("test", "", [&](auto, auto, auto, auto) { return served++, 0u; });
   HoldFor(700ms);
   PostMessage(window, kWmUser, 0, 0);
 

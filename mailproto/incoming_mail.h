@@ -18,6 +18,7 @@ enum class DeliveryResult : uint8_t {
   kNotKept = 2,     // not converted; the raw text is still in the work file
   kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
   kNotStored = 4,
+  kDiskFull = 5,  // nothing is wrong with the message; its work file is of no use
 };
 
 // What a POP3 session needs of the mail store, for the account that is being checked.

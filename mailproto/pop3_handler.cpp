@@ -52,7 +52,9 @@ Pop3Handler::Pop3Handler(const LkBackgndData& data, IncomingMail& inbox,
                          const ZNString& mailboxSelector, ZnLogFile* logFile)
     : data_(data), status_(status), inbox_(&inbox), mailboxSelector_(mailboxSelector) {
   MakeLink(platformData, logFile);
-  if (link_) listHandler_ = std::make_unique<Pop3MailListHandler>(*link_, data, inbox, status);
+  if (!link_) return;
+  listHandler_ = std::make_unique<Pop3MailListHandler>(*link_, data, inbox, status);
+  unconfirmed_.emplace(data.workFolder + "FETCHED.DAT");
 }
 
 Pop3Handler::Pop3Handler(const LkBackgndData& data, const CsWinPlatformData& platformData,
@@ -85,7 +87,10 @@ bool Pop3Handler::RunSession(Pop3Mode mode) {
   while (!isFinished_) {
     const Pop3Command::Poll poll = command_->PollStatus();
     if (isFinished_) break;
-    if (poll == Pop3Command::Poll::kBusy) {
+    if (poll == Pop3Command::Poll::kBusy && linkFailure_) {
+      // The list step has gone on by itself, to a server that isn't there any more.
+      EndWithError(linkFailure_->code, linkFailure_->text);
+    } else if (poll == Pop3Command::Poll::kBusy) {
       if (WaitAndPump(kLongestSleep)) Abort();
     } else if (poll == Pop3Command::Poll::kDone || CanGoOnAfterRefusal()) {
       NextStep();
@@ -111,10 +116,11 @@ void Pop3Handler::NextStep() {
     case Step::kRetrieve:
       return OnRetrieved();
     case Step::kDeleteRetrieved:
-      return Retrieve(listHandler_->NextDownload());
+      return OnRetrievedDeleted();
     case Step::kDeleteListed:
       return Delete(listHandler_->NextDeletion());
     case Step::kQuit:
+      if (HasDeletedAll()) unconfirmed_->Forget();
       return End();
   }
 }
@@ -205,10 +211,7 @@ void Pop3Handler::BeginRetrieving() {
 
 void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
   if (!entry) return ChooseNextPhase();
-  if (!inbox_->MakeUniqueQimName(message_)) {
-    KeepFirstError(Pop3Result::kFileFailed, LoadString(MailText::kFileError));
-    return Quit();
-  }
+  if (!inbox_->MakeUniqueQimName(message_)) return QuitWithFileError();
   isDownloading_ = true;
   messageNumber_ = entry->number;
   message_.uid = entry->id;
@@ -223,26 +226,53 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
 }
 
 void Pop3Handler::OnRetrieved() {
+  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
+  const std::string digest = staysOnServer ? "" : UnconfirmedMail::DigestOf(message_.file.GetFullPath());
+  isRepeating_ = unconfirmed_->Recognise(digest);
+  if (isRepeating_) {
+    message_.file.Delete();
+    return DeleteRetrieved();
+  }
   outcome_.retrieved = true;
   isDownloading_ = false;  // from here on the file belongs to the mail store
   DeleteEarlierCopies(message_.file);
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
+  if (result == DeliveryResult::kDiskFull) return OnDiskFull();
+  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
+  const bool isToBeDeleted = isSafe && !staysOnServer;
+  if (isToBeDeleted) unconfirmed_->Add(digest);
   if (result == DeliveryResult::kKeptAsText) DeleteEarlierCopies(message_.file);
   if (message_.newMailFiled) outcome_.newMail = true;
   const bool isWanted = isFinished_ || result == DeliveryResult::kDelivered || AskToViewAsText();
   if (isFinished_) return;  // both calls above serve messages, and anything may have happened
   if (!isWanted) {
+    leavesKnownMail_ = true;
     KeepFirstError(Pop3Result::kCancelled, {});
     return Quit();
   }
+  isToBeDeleted ? DeleteRetrieved() : Retrieve(listHandler_->NextDownload());
+}
 
-  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
-  const bool hasMoreToSay = command_->ResultCode() != Pop3Result::kNone;
-  if (!isSafe || hasMoreToSay || message_.headersOnly || data_.LeavesOnServer()) {
+void Pop3Handler::OnDiskFull() {
+  message_.file.Delete();
+  if (!isFinished_) QuitWithFileError();
+}
+
+void Pop3Handler::DeleteRetrieved() {
+  if (command_->ResultCode() != Pop3Result::kNone) {
+    leavesKnownMail_ = true;
     return Retrieve(listHandler_->NextDownload());
   }
   status_.SetTrayIcon(kIconDelete);
   Issue(std::make_unique<Pop3DeleteRequest>(messageNumber_), Step::kDeleteRetrieved);
+}
+
+// Once the server has deleted for good what it has sent twice, the next session gets further than the one
+// that broke off. With some servers none comes to its end otherwise.
+void Pop3Handler::OnRetrievedDeleted() {
+  const Pop3MailListEntry* next = listHandler_->NextDownload();
+  outcome_.hasMore = next && isRepeating_ && !leavesKnownMail_ && unconfirmed_->HasAllAgain();
+  outcome_.hasMore ? Quit() : Retrieve(next);
 }
 
 bool Pop3Handler::AskToViewAsText() {
@@ -258,6 +288,17 @@ void Pop3Handler::Quit() {
   Issue(std::make_unique<Pop3Quit>(), Step::kQuit);
 }
 
+void Pop3Handler::QuitWithFileError() {
+  KeepFirstError(Pop3Result::kFileFailed, LoadString(MailText::kFileError));
+  Quit();
+}
+
+// Whether nothing is left on the server that is here already.
+bool Pop3Handler::HasDeletedAll() const {
+  if (!unconfirmed_ || leavesKnownMail_) return false;
+  return unconfirmed_->HasAllAgain() || (hasRetrievedAll_ && mode_ != Pop3Mode::kRequestedOnly);
+}
+
 void Pop3Handler::End() {
   status_.PostStatus(kStatusEnd, 0, 0);
   link_->Close();
@@ -266,7 +307,7 @@ void Pop3Handler::End() {
 
 bool Pop3Handler::CanGoOnAfterRefusal() {
   const Pop3Result code = command_->ResultCode();
-  if (code == Pop3Result::kDeleteRefused) return true;
+  if (code == Pop3Result::kDeleteRefused) return leavesKnownMail_ = true;
   const bool givesNoMore = code == Pop3Result::kRetrieveRefused || code == Pop3Result::kListRefused;
   // Some servers hand out only so many messages in one session: the next one gets the rest.
   const bool isHarmless = givesNoMore && mode_ != Pop3Mode::kRequestedOnly;

@@ -15,6 +15,7 @@
 #include "mailproto/pop3_command.h"
 #include "mailproto/pop3_mail_list_handler.h"
 #include "mailproto/pop3_message.h"
+#include "mailproto/unconfirmed_mail.h"
 #include "net/cs_connection_entry.h"
 #include "net/cx_state_handler.h"
 
@@ -36,6 +37,7 @@ struct Pop3Outcome {
   bool cancelled = false;  // by Abort; nobody wants to read about it
   bool retrieved = false;  // at least one message has come
   bool newMail = false;    // an urgent one is among them
+  bool hasMore = false;    // the session ended early, for the sake of what it has deleted
 };
 
 // One POP3 session for a mailbox of an account: logs in, fetches what is new or asked for, hands each message
@@ -97,9 +99,14 @@ class Pop3Handler : public CxStateHandler {
   void BeginRetrieving();
   void Retrieve(const Pop3MailListEntry* entry);
   void OnRetrieved();
+  void OnDiskFull();
+  void DeleteRetrieved();
   // False when the user wants no more mail now.
   bool AskToViewAsText();
   void Quit();
+  void QuitWithFileError();
+  bool HasDeletedAll() const;
+  void OnRetrievedDeleted();
   void End();
 
   // Whether the session goes on as if the command had succeeded. Else its next step is under way.
@@ -129,12 +136,15 @@ class Pop3Handler : public CxStateHandler {
   bool hasRetrievedAll_ = false;
   bool hasDeleted_ = false;  // in the current walk over what is to be deleted
   bool hasListedAgain_ = false;
+  bool leavesKnownMail_ = false;  // on the server, although it is here
+  bool isRepeating_ = false;      // what came last was here already
   struct LinkFailure {
     Pop3Result code;
     ZNString text;
   };
   std::optional<LinkFailure> linkFailure_;
 
+  std::optional<UnconfirmedMail> unconfirmed_;
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;

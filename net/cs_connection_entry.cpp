@@ -12,7 +12,7 @@ bool CsConnectionData::SetData(std::span<const uint8_t> bytes) {
   return true;
 }
 
-void CsConnectionEntry::SetConnectionType(ConnectionType type) {
+void CsConnectionEntry::SetConnectionType(lark::ConnectionType type) {
   type_ = type;
   if (type == ConnectionType::kTcpIp) typeName_ = LoadString(NetText::kTcpIpConnection);
   if (type == ConnectionType::kModem) typeName_ = LoadString(NetText::kModemConnection);

@@ -25,8 +25,8 @@ enum class ConnectionType : uint8_t { kModem = 0, kTcpIp = 1, kNotSet = 4 };
 // Which connection a session wants.
 class CsConnectionEntry {
  public:
-  ConnectionType Type() const { return type_; }
-  void SetConnectionType(ConnectionType type);
+  lark::ConnectionType ConnectionType() const { return type_; }
+  void SetConnectionType(lark::ConnectionType type);
   // What users call the type. Types without a name of their own leave the one before.
   const ZNString& TypeName() const { return typeName_; }
 
@@ -34,7 +34,7 @@ class CsConnectionEntry {
   const CsConnectionData& Data() const { return data_; }
 
  private:
-  ConnectionType type_ = ConnectionType::kNotSet;
+  lark::ConnectionType type_ = lark::ConnectionType::kNotSet;
   ZNString typeName_;
   CsConnectionData data_;
 };

@@ -9,7 +9,7 @@ std::unique_ptr<CsConnection> CsConnectionFactory::CreateConnection(CsConnection
                                                                     CsNotifier& link,
                                                                     const CsWinPlatformData& platformData,
                                                                     CsConnectionChooser& chooser) {
-  if (!chooser.FillEntry(entry) || entry.Type() != ConnectionType::kTcpIp) return nullptr;
+  if (!chooser.FillEntry(entry) || entry.ConnectionType() != ConnectionType::kTcpIp) return nullptr;
   std::unique_ptr<CsConnection> connection = CreateAcceptedConnection();
   connection->SetLink(&link);
   connection->SetStream(std::make_unique<CsWinSockStream>(*connection, entry, platformData));

@@ -20,7 +20,7 @@ void CsTCPIPProtocol::Begin(CsDataBlock& block, State state) {
                            kSmallestChunk, kLargestChunk);
 }
 
-void CsTCPIPProtocol::End(State state) {
+void CsTCPIPProtocol::FinishTransfer(State state) {
   block_ = nullptr;
   state_ = state;
   ++transfer_;
@@ -29,10 +29,10 @@ void CsTCPIPProtocol::End(State state) {
 
 void CsTCPIPProtocol::GiveUp() {
   if (block_) Mediator().CancelRequests();
-  End(State::kIdle);
+  FinishTransfer(State::kIdle);
 }
 
-void CsTCPIPProtocol::UseBuffer(char* buffer, int32_t size) {
+void CsTCPIPProtocol::PrepareBuffer(char* buffer, int32_t size) {
   cursor_ = buffer;
   total_ = size;
   count_ = 0;
@@ -58,16 +58,16 @@ void CsTCPIPProtocol::SendBlock(CsDataBlock& block) {
   GiveUp();
   if (block.ReceiveSize() != 0) {
     Begin(block, State::kSendingFixed);
-    UseBuffer(block.ReceiveBuffer(), block.ReceiveSize());
+    PrepareBuffer(block.ReceiveBuffer(), block.ReceiveSize());
   } else if (block.SendMode() == CsDataBlock::Mode::kBuffer) {
     Begin(block, State::kSendingBuffer);
-    UseBuffer(block.SendBuffer(), block.SendCapacity());
+    PrepareBuffer(block.SendBuffer(), block.SendCapacity());
   } else if (block.SendMode() == CsDataBlock::Mode::kFile) {
     Begin(block, State::kSendingFile);
     file_.OpenPath(block.SendFile(), kOpenRead | kOpenBinary);
     if (!ReadFileChunk()) {
       block.SetStatus(CsDataBlock::Status::kFileFailed);
-      return End(State::kIdle);
+      return FinishTransfer(State::kIdle);
     }
   } else {
     return;
@@ -83,7 +83,7 @@ bool CsTCPIPProtocol::ReadFileChunk() {
   if (!file_.good()) return false;
   fileBuffer_.resize(static_cast<size_t>(chunkLimit_));
   ZnFileRead(file_, fileBuffer_.data(), fileBuffer_.size());
-  UseBuffer(fileBuffer_.data(), static_cast<int32_t>(file_.gcount()));
+  PrepareBuffer(fileBuffer_.data(), static_cast<int32_t>(file_.gcount()));
   if (file_.good() || file_.eof()) return total_ > 0;
   block_->SetStatus(CsDataBlock::Status::kFileFailed);
   return false;
@@ -116,7 +116,7 @@ void CsTCPIPProtocol::ContinueUpload() {
 void CsTCPIPProtocol::FinishSending() {
   CsDataBlock& block = *block_;
   const bool isFixed = state_ == State::kSendingFixed;
-  End(state_ == State::kSendingFile ? State::kFileSent : State::kIdle);
+  FinishTransfer(state_ == State::kSendingFile ? State::kFileSent : State::kIdle);
   const uint32_t transfer = transfer_;
   if (isFixed) {
     Mediator().FixedBlockDone(block, Direction::kSent);
@@ -132,10 +132,10 @@ void CsTCPIPProtocol::StartIncoming() {
   if (!block) return;
   if (block->ReceiveSize() != 0) {
     Begin(*block, State::kReceivingFixed);
-    UseBuffer(block->ReceiveBuffer(), block->ReceiveSize());
+    PrepareBuffer(block->ReceiveBuffer(), block->ReceiveSize());
   } else if (block->SendMode() == CsDataBlock::Mode::kBuffer) {
     Begin(*block, State::kReceivingBuffer);
-    UseBuffer(block->SendBuffer(), block->SendCapacity());
+    PrepareBuffer(block->SendBuffer(), block->SendCapacity());
   } else {
     return;
   }
@@ -152,7 +152,7 @@ void CsTCPIPProtocol::OnReceived(int32_t size) {
   block.SetPosition(count_);
   block.SetTransferred(transferred_);
   if (state_ == State::kReceivingFixed) {
-    End(State::kIdle);
+    FinishTransfer(State::kIdle);
     return Mediator().FixedBlockDone(block, Direction::kReceived);
   }
 
@@ -173,10 +173,10 @@ void CsTCPIPProtocol::ActOn(Verdict verdict) {
       if (count_ < total_) return RequestNext();
       [[fallthrough]];
     case Verdict::kFromStart:
-      UseBuffer(block_->SendBuffer(), block_->SendCapacity());
+      PrepareBuffer(block_->SendBuffer(), block_->SendCapacity());
       return RequestNext();
     default:
-      End(State::kIdle);
+      FinishTransfer(State::kIdle);
   }
 }
 

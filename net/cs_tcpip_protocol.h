@@ -41,13 +41,13 @@ class CsTCPIPProtocol : public CsTransferProtocol {
 
   void Begin(CsDataBlock& block, State state);
   // The next state is kIdle or kFileSent.
-  void End(State state);
+  void FinishTransfer(State state);
   // Ends whatever is under way, without a report.
   void GiveUp();
   // False when the link's clients have begun or ended a transfer since.
   bool IsStill(uint32_t transfer) const { return transfer == transfer_; }
 
-  void UseBuffer(char* buffer, int32_t size);
+  void PrepareBuffer(char* buffer, int32_t size);
   // False at the end of the file, and when it can't be read.
   bool ReadFileChunk();
   void RequestNext();

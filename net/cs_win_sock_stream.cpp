@@ -50,20 +50,19 @@ CsWinSockStream::CsWinSockStream(CsIoMediator& owner, const CsWinPlatformData& p
       platformData_(platformData),
       receiveBufferSize_(kUnknownBufferSize),
       sendBufferSize_(kUnknownBufferSize) {
-  socketWindow_ = CreateWindowWithProcedure(
-      kSocketWindowClass, kWindowTitle,
-      [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
-        if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
-        if (wParam == socket_) OnSocketEvent(lParam & 0xFFFF, lParam >> 16);
-        return 0u;
-      });
-  userWindow_ = CreateWindowWithProcedure(
-      kUserWindowClass, kWindowTitle,
-      [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
-        if (message != kFollowUpMessage) return DefWindowProc(window, message, wParam, lParam);
-        OnFollowUp(static_cast<FollowUp>(lParam), wParam);
-        return 0u;
-      });
+  const auto onSocketMessage = [this](WindowHandle window, uint32_t message, uint32_t wParam,
+                                      uint32_t lParam) {
+    if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
+    if (wParam == socket_) OnSocketEvent(lParam & 0xFFFF, lParam >> 16);
+    return 0u;
+  };
+  const auto onUserMessage = [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+    if (message != kFollowUpMessage) return DefWindowProc(window, message, wParam, lParam);
+    OnFollowUp(static_cast<FollowUp>(lParam), wParam);
+    return 0u;
+  };
+  socketWindow_ = CreateMessageWindow(kSocketWindowClass, kWindowTitle, onSocketMessage);
+  userWindow_ = CreateMessageWindow(kUserWindowClass, kWindowTitle, onUserMessage);
 }
 
 CsWinSockStream::CsWinSockStream(CsIoMediator& owner, const CsConnectionEntry& entry,

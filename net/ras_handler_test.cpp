@@ -72,8 +72,7 @@ class DialUp : public testing::Test {
 };
 
 TEST_F(DialUp, ComesBeforeTheConnectionAndEndsWithIt) {
-  const WindowHandle progress =
-      CreateWindowWithProcedure("x", "Connecting to OFFICE LINE ...", DefWindowProc);
+  const WindowHandle progress = CreateMessageWindow("x", "Connecting to OFFICE LINE ...", DefWindowProc);
   RecordingSession session("127.0.0.1", server_.Port(), DialUpSettings());
   EXPECT_TRUE(session.Link().Open(OpenMode::kDialFirst));
   PumpMessages();

@@ -59,6 +59,7 @@ FileError ErrorOf(const std::string& hostPath, FileError existing = FileError::k
       return existing;
     case ENOSPC:
     case EDQUOT:
+    case EFBIG:
       return FileError::kDiskFull;
     case EWOULDBLOCK:
       return FileError::kSharingViolation;
@@ -292,7 +293,7 @@ bool FolderExists(std::string_view path) {
   return info && info->isFolder;
 }
 
-bool PathIsThere(std::string_view path) { return GetFileInfo(path).has_value(); }
+bool DoesPathExist(std::string_view path) { return GetFileInfo(path).has_value(); }
 
 std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
   const size_t nameStart = pattern.find_last_of("\\/:") + 1;

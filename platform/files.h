@@ -79,9 +79,9 @@ struct FileInfo {
 };
 
 std::optional<FileInfo> GetFileInfo(std::string_view path);
-bool FileExists(std::string_view path);    // a file, not a folder
-bool FolderExists(std::string_view path);  // a folder
-bool PathIsThere(std::string_view path);   // either
+bool FileExists(std::string_view path);     // a file, not a folder
+bool FolderExists(std::string_view path);   // a folder
+bool DoesPathExist(std::string_view path);  // either
 
 // All entries whose names match the last component of `pattern` ("*", "*.ADR", "?.txt", a plain name) without
 // regard to case, in the order of their names; "*.*" is "*". "." and ".." are left out. None when the folder

@@ -120,7 +120,7 @@ TEST(Files, MoveOnlyToAFreeNameAndReplaceAnyway) {
   EXPECT_EQ(home.Read("b"), "old");
   EXPECT_EQ(ReplaceFile(a, home.Path("B")), FileError::kNone);
   EXPECT_EQ(home.Read("b"), "new");
-  EXPECT_FALSE(PathIsThere(a));
+  EXPECT_FALSE(DoesPathExist(a));
   EXPECT_EQ(MoveFile(a, home.Path("c")), FileError::kNotFound);
   EXPECT_EQ(MoveFile(b, home.Path("c")), FileError::kNone);
   EXPECT_EQ(home.Read("c"), "new");
@@ -136,7 +136,7 @@ TEST(Files, MoveBetweenDisks) {
   const std::string source = home.Write("a", "text");
   EXPECT_EQ(MoveFile(source, target), FileError::kNone);
   EXPECT_EQ(ReadWholeFile(target), "text");
-  EXPECT_FALSE(PathIsThere(source));
+  EXPECT_FALSE(DoesPathExist(source));
   EXPECT_EQ(MoveFile(home.Write("a", "more"), target), FileError::kAlreadyExists);
   EXPECT_EQ(DeleteFile(target), FileError::kNone);
 }

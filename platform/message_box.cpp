@@ -22,13 +22,12 @@ std::function<void(uint32_t)>& BeepHandler() {
 class OpenBox {
  public:
   explicit OpenBox(MessageBoxRequest& request) : request_(request) {
-    request_.box = CreateWindowWithProcedure(
-        "MessageBox", request.caption,
-        [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
-          const uint32_t result = DefWindowProc(window, message, wParam, lParam);
-          if (message == kWmDestroy && !isAnswered_ && request_.whenClosed) request_.whenClosed();
-          return result;
-        });
+    const auto procedure = [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+      const uint32_t result = DefWindowProc(window, message, wParam, lParam);
+      if (message == kWmDestroy && !isAnswered_ && request_.whenClosed) request_.whenClosed();
+      return result;
+    };
+    request_.box = CreateMessageWindow("MessageBox", request.caption, procedure);
   }
   ~OpenBox() {
     isAnswered_ = true;

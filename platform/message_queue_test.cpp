@@ -21,7 +21,7 @@ class MessageQueue : public testing::Test {
  protected:
   // Notes the messages that it gets.
   WindowHandle MakeWindow() {
-    return CreateWindowWithProcedure(
+    return CreateMessageWindow(
         "Test", "", [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
           if (message >= kWmTimer) seen_.push_back(message);
           return DefWindowProc(window, message, wParam, lParam);
@@ -126,9 +126,9 @@ TEST_F(MessageQueue, ThreadsSendToEachOtherAtTheSameTimeWithoutHanging) {
     for (uint32_t i = 0; i < kRounds; ++i) wrong += SendMessage(to, kWmUser, i, 0) != i + 1;
     return wrong;
   };
-  const WindowHandle ours = CreateWindowWithProcedure("Test", "ours", answerPlusOne);
+  const WindowHandle ours = CreateMessageWindow("Test", "ours", answerPlusOne);
   std::thread other([&] {
-    const WindowHandle theirs = CreateWindowWithProcedure("Test", "theirs", answerPlusOne);
+    const WindowHandle theirs = CreateMessageWindow("Test", "theirs", answerPlusOne);
     PostMessage(ours, kWmUser + 1, theirs, 0);
     EXPECT_EQ(sendAll(ours), 0u);
     PostMessage(ours, kWmUser + 2, 0, 0);
@@ -165,8 +165,8 @@ TEST_F(MessageQueue, WaitsForAReceiverThatHangsNoLongerThanTheLimit) {
 
 TEST_F(MessageQueue, AcceleratorsTurnCharactersOfAnyWindowIntoCommands) {
   uint32_t command = 0;
-  const WindowHandle main = CreateWindowWithProcedure(
-      "Main", "", [&command](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) {
+  const WindowHandle main =
+      CreateMessageWindow("Main", "", [&command](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) {
         if (message == kWmCommand) command = wParam & 0xFFFF;
         return 0u;
       });

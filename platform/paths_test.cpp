@@ -46,7 +46,7 @@ TEST(Paths, LeadNowhereFromOtherDrivesServersAndCutTexts) {
                                 std::string_view("C:\\tmp\0\\x", 9)}) {
     SCOPED_TRACE(path);
     EXPECT_EQ(HostPath(path), "");
-    EXPECT_FALSE(PathIsThere(path));
+    EXPECT_FALSE(DoesPathExist(path));
   }
 }
 

@@ -105,7 +105,7 @@ uint32_t Phonebook::Dial(const DialupParameters& parameters, DialupNotifier noti
   if (process == 0) return kDeviceError;
   const DialupHandle handle = connection = next_++;
   // The outcome comes to the dialling thread as a message.
-  const WindowHandle window = CreateWindowWithProcedure(
+  const WindowHandle window = CreateMessageWindow(
       "LkDialup", "", [handle, notifier](WindowHandle, uint32_t message, uint32_t state, uint32_t error) {
         if (message == kWmUser) notifier(handle, state, error);
         return 0u;

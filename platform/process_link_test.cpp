@@ -36,7 +36,7 @@ uint32_t CountRightAnswers(WindowHandle to) {
 class Peer {
  public:
   void Run() {
-    const WindowHandle window = CreateWindowWithProcedure(
+    const WindowHandle window = CreateMessageWindow(
         "Peer", "the peer", [this](WindowHandle self, uint32_t message, uint32_t wParam, uint32_t lParam) {
           return Handle(self, message, wParam, lParam);
         });
@@ -80,10 +80,10 @@ TEST(ProcessLink, DISABLED_Peer) { Peer().Run(); }
 class ProcessLinkTest : public testing::Test {
  protected:
   void SetUp() override {
-    window_ = CreateWindowWithProcedure("Test", "the test",
-                                        [](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) {
-                                          return message == kAddOne ? wParam + 1 : 0;
-                                        });
+    window_ = CreateMessageWindow("Test", "the test",
+                                  [](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) {
+                                    return message == kAddOne ? wParam + 1 : 0;
+                                  });
     process_ = std::make_unique<PeerProcess>("ProcessLink.DISABLED_Peer");
     peer_ = Await(kReady);
     ASSERT_EQ(FindWindow("Peer", "the peer"), peer_);

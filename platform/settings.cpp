@@ -171,7 +171,7 @@ bool WritePrivateProfileString(std::string_view section, std::string_view key, s
   const std::string path = SettingsPath(file);
   FolderLock lock(path.substr(0, path.rfind('\\') + 1));
   std::optional<std::string> old = ReadWholeFile(path);
-  if (!old && PathIsThere(path)) return false;
+  if (!old && DoesPathExist(path)) return false;
   IniText text(old.value_or(""));
   text.Set(section, key, value);
   return WriteWholeFile(path, text.Text()) == FileError::kNone;

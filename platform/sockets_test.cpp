@@ -25,8 +25,8 @@ class Sockets : public testing::Test {
 
   void SetUp() override {
     ASSERT_EQ(StartSockets(), 0);
-    window_ = CreateWindowWithProcedure(
-        "Test", "", [this](WindowHandle, uint32_t, uint32_t wParam, uint32_t lParam) {
+    window_ =
+        CreateMessageWindow("Test", "", [this](WindowHandle, uint32_t, uint32_t wParam, uint32_t lParam) {
           events_[wParam].push_back({lParam & 0xFFFF, lParam >> 16, GetLastSocketError()});
           if (onEvent_) onEvent_(wParam, lParam & 0xFFFF);
           return 0u;

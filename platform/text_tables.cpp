@@ -197,7 +197,7 @@ int CompareText(std::string_view a, std::string_view b) {
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
-bool EqualTextNoCase(std::string_view a, std::string_view b) {
+bool StringEqualsNoCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
     return WithoutCaseAndAccent(static_cast<uint8_t>(x)) == WithoutCaseAndAccent(static_cast<uint8_t>(y));
   });

@@ -32,7 +32,7 @@ void CharLowerBuff(char* text, size_t length);
 int CompareText(std::string_view a, std::string_view b);
 
 // Equality without regard to case and to accents ("Müller" equals "MULLER").
-bool EqualTextNoCase(std::string_view a, std::string_view b);
+bool StringEqualsNoCase(std::string_view a, std::string_view b);
 
 // Number of the code page that texts are in: 1252, or 932 when "codepage" in SYSTEM.INI says so.
 int AnsiCodePage();

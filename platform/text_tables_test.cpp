@@ -55,10 +55,10 @@ TEST(TextTables, CompareTexts) {
   EXPECT_GT(CompareText("\xE9", "z"), 0);
   EXPECT_LT(CompareText("ab", "abc"), 0);
   EXPECT_EQ(CompareText("ab", "ab"), 0);
-  EXPECT_TRUE(EqualTextNoCase("M\xFCller", "MULLER"));
-  EXPECT_TRUE(EqualTextNoCase("\x9A\x9E\xFF", "SZY"));
-  EXPECT_FALSE(EqualTextNoCase("Muller", "Mullers"));
-  EXPECT_FALSE(EqualTextNoCase("\xF8", "o"));
+  EXPECT_TRUE(StringEqualsNoCase("M\xFCller", "MULLER"));
+  EXPECT_TRUE(StringEqualsNoCase("\x9A\x9E\xFF", "SZY"));
+  EXPECT_FALSE(StringEqualsNoCase("Muller", "Mullers"));
+  EXPECT_FALSE(StringEqualsNoCase("\xF8", "o"));
 }
 
 TEST(TextTables, TakeTheCodePageFromEitherSection) {

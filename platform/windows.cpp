@@ -52,8 +52,8 @@ WindowHandle CreateWindow(std::string_view className, std::string_view title) {
   return procedure ? Create(className, title, std::move(procedure)) : kNoWindow;
 }
 
-WindowHandle CreateWindowWithProcedure(std::string_view className, std::string_view title,
-                                       WindowProcedure procedure) {
+WindowHandle CreateMessageWindow(std::string_view className, std::string_view title,
+                                 WindowProcedure procedure) {
   return Create(className, title, std::make_shared<const WindowProcedure>(std::move(procedure)));
 }
 

@@ -28,8 +28,8 @@ void UnregisterClass(std::string_view className);
 // kNoWindow when the class is unknown. The title may change later.
 WindowHandle CreateWindow(std::string_view className, std::string_view title);
 // A window whose procedure is its own; its class needs no registration.
-WindowHandle CreateWindowWithProcedure(std::string_view className, std::string_view title,
-                                       WindowProcedure procedure);
+WindowHandle CreateMessageWindow(std::string_view className, std::string_view title,
+                                 WindowProcedure procedure);
 // Takes the messages and timers that wait for the window with it. Only the thread that made the window may
 // call it.
 bool DestroyWindow(WindowHandle window);

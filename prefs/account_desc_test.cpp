@@ -54,7 +54,7 @@ TEST_F(AccountDescTest, DescribesAccountsAndTheirFolders) {
   ASSERT_EQ(account_.SubAccountCount(), 2);
   EXPECT_FALSE(account_.SubAccount(1)->serverFolder);
   EXPECT_TRUE(FolderExists(home_.Path("ann\\LKMAIL\\SubAccounts\\12\\Outbox")));
-  EXPECT_FALSE(PathIsThere(home_.Path("ann\\LKMAIL\\x")));
+  EXPECT_FALSE(DoesPathExist(home_.Path("ann\\LKMAIL\\x")));
 }
 
 TEST_F(AccountDescTest, LoadingAgainKeepsRequestsAndDropsWhatIsGone) {

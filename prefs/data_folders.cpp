@@ -23,7 +23,7 @@ std::string GetInstallPath() {
   const std::string path =
       ReadRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text())
           .value_or("");
-  if (path.empty() || !PathIsThere(path)) {
+  if (path.empty() || !DoesPathExist(path)) {
     MessageBox(kNoWindow, kLoginNoInstallPath.Text(), kLoginErrorCaption.Text(), kBoxOk);
   }
   return path;
@@ -32,7 +32,7 @@ std::string GetInstallPath() {
 std::string GetDataPath() {
   const std::string path =
       ApplicationData() + "\\" + kLoginMakerFolder.Text() + "\\" + kLoginDataFolder.Text();
-  if (!PathIsThere(path)) CreateMissingFolders(path);
+  if (!DoesPathExist(path)) CreateMissingFolders(path);
   return path;
 }
 
@@ -42,7 +42,7 @@ void CreateMissingFolders(std::string_view path) {
   while (end != std::string_view::npos) {
     end = path.find('\\', end + 1);
     const std::string_view folder = path.substr(0, end);
-    if (!PathIsThere(folder)) CreateDirectory(folder);
+    if (!DoesPathExist(folder)) CreateDirectory(folder);
   }
 }
 

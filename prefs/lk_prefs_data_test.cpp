@@ -81,7 +81,7 @@ TEST_F(LkPrefsDataTest, StoresBelongToTheLoggedInUser) {
   EXPECT_EQ(ReadWholeFile(GetDataPath() + "\\ann\\Contacts\\Preferences\\A & B"), value.Data());
 
   EXPECT_TRUE(ReadUserPrefSection(PrefStore::kRelay, "System", "bob").IsEmpty());
-  EXPECT_FALSE(PathIsThere(GetDataPath() + "\\bob"));
+  EXPECT_FALSE(DoesPathExist(GetDataPath() + "\\bob"));
   EXPECT_THROW(ReadUserPrefSection(PrefStore::kRelay, "System", "..\\bob"), win_error);
   EXPECT_THROW(PrefStoreFolder(PrefStore{3}), win_error);
 

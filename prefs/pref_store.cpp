@@ -51,7 +51,7 @@ std::string PrefStoreFolderForUser(PrefStore store, std::string_view userFolder)
 
 TaggedValue ReadPrefSection(PrefStore store, std::string_view section) {
   const std::string path = SectionPath(store, section);
-  if (!PathIsThere(path)) {
+  if (!DoesPathExist(path)) {
     // The client may be just as quick: its file wins.
     File file;
     const FileError error =
@@ -67,7 +67,7 @@ void WritePrefSection(PrefStore store, std::string_view section, const TaggedVal
 
 TaggedValue ReadUserPrefSection(PrefStore store, std::string_view section, std::string_view userFolder) {
   const std::string path = PrefStoreFolderForUser(store, userFolder) + "\\" + std::string(section);
-  return PathIsThere(path) ? ReadSectionFile(path) : TaggedValue();
+  return DoesPathExist(path) ? ReadSectionFile(path) : TaggedValue();
 }
 
 }  // namespace lark

@@ -14,7 +14,7 @@ std::vector<std::string> FoldersWithAccounts() {
   const std::string accounts = std::string("\\") + kLoginRelayStoreFolder.Text() + kLoginAccountsFile.Text();
   std::vector<std::string> folders;
   for (const FileInfo& entry : FindFiles(dataPath + "*").value_or(std::vector<FileInfo>())) {
-    if (entry.isFolder && PathIsThere(dataPath + entry.name + accounts)) folders.push_back(entry.name);
+    if (entry.isFolder && DoesPathExist(dataPath + entry.name + accounts)) folders.push_back(entry.name);
   }
   return folders;
 }

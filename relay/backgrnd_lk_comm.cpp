@@ -12,18 +12,19 @@ constexpr uint32_t kStatusMessage = kWmUser + 51;
 
 }  // namespace
 
-BackgrndLkComm::BackgrndLkComm(CommandHandler onCommand) {
+BackgrndLkComm::BackgrndLkComm(CommandHandler onCommand) : onCommand_(std::move(onCommand)) {
   window_ =
-      CreateWindowWithProcedure(kWindowName, kWindowName,
-                                [onCommand = std::move(onCommand)](WindowHandle window, uint32_t message,
-                                                                   uint32_t wParam, uint32_t lParam) {
-                                  if (message == kInterfaceMessage) return onCommand(wParam, lParam);
-                                  return DefWindowProc(window, message, wParam, lParam);
-                                });
+      CreateMessageWindow(kWindowName, kWindowName, std::bind_front(&BackgrndLkComm::InterfaceWndProc, this));
 }
 
 BackgrndLkComm::~BackgrndLkComm() {
   if (IsReady()) DestroyWindow(window_);
+}
+
+uint32_t BackgrndLkComm::InterfaceWndProc(WindowHandle window, uint32_t message, uint32_t wParam,
+                                          uint32_t lParam) {
+  if (message == kInterfaceMessage) return onCommand_(wParam, lParam);
+  return DefWindowProc(window, message, wParam, lParam);
 }
 
 bool BackgrndLkComm::FindClientWindow() {

@@ -54,8 +54,10 @@ class BackgrndLkComm : public LkCommunicator {
   static void NotifyTickerClosing();
 
  private:
+  uint32_t InterfaceWndProc(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
   bool FindClientWindow();
 
+  const CommandHandler onCommand_;
   WindowHandle window_ = kNoWindow;
 };
 

@@ -1,5 +1,6 @@
 #include "relay/finger_listener.h"
 
+#include <functional>
 #include <string_view>
 
 #include "relay/backgrnd_lk_comm.h"
@@ -21,13 +22,8 @@ void FingerListener::Start() {
 }
 
 bool FingerListener::Listen() {
-  window_ = CreateWindowWithProcedure(
-      kWindowName, kWindowName,
-      [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
-        if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
-        OnSocketEvent(wParam, lParam & 0xFFFF);
-        return 0u;
-      });
+  window_ =
+      CreateMessageWindow(kWindowName, kWindowName, std::bind_front(&FingerListener::FingerWndProc, this));
   listener_ = OpenSocket();
   return window_ != kNoWindow && listener_ != kInvalidSocket && BindSocket(listener_, port_) &&
          ListenSocket(listener_, kBacklog) &&
@@ -45,11 +41,18 @@ void FingerListener::Stop() {
   hasStartedSockets_ = false;
 }
 
-void FingerListener::OnSocketEvent(SocketHandle socket, uint32_t event) {
-  if (event == kSocketAccept) return Accept();
-  if (!peers_.contains(socket)) return;
-  if (event == kSocketRead) Answer(socket);
-  ClosePeer(socket);
+uint32_t FingerListener::FingerWndProc(WindowHandle window, uint32_t message, uint32_t wParam,
+                                       uint32_t lParam) {
+  if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
+  const SocketHandle socket = wParam;
+  const uint32_t event = lParam & 0xFFFF;
+  if (event == kSocketAccept) {
+    Accept();
+  } else if (peers_.contains(socket)) {
+    if (event == kSocketRead) Answer(socket);
+    ClosePeer(socket);
+  }
+  return 0;
 }
 
 void FingerListener::Accept() {

@@ -27,7 +27,7 @@ class FingerListener {
 
  private:
   bool Listen();
-  void OnSocketEvent(SocketHandle socket, uint32_t event);
+  uint32_t FingerWndProc(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
   void Accept();
   void Answer(SocketHandle peer);
   void ClosePeer(SocketHandle peer);

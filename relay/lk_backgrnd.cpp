@@ -15,7 +15,7 @@ namespace lark {
 
 LkBackgrnd::LkBackgrnd()
     : client_([this](uint32_t code, uint32_t argument) { return OnCommand(code, argument); }),
-      mainWindow_(CreateWindowWithProcedure(
+      mainWindow_(CreateMessageWindow(
           LoadString(RelayText::kMainWindowClass), LoadString(RelayText::kProgramName),
           [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
             uint32_t result = 0;
@@ -85,7 +85,7 @@ void LkBackgrnd::StopCheckTimer() {
 void LkBackgrnd::OnTick() {
   CheckIfDue();
   if (boxes_.IsErrorBoxShown()) return boxes_.CountDown();
-  if (!actions_.IsBusy()) notice_.Tick(isOnline_);
+  if (IsIdle()) notice_.Tick(isOnline_);
 }
 
 void LkBackgrnd::CheckIfDue() {

@@ -57,11 +57,17 @@ class LkBackgrnd : private TransferObserver {
   void RunDeferredRequests();
 
   // Commands of the desktop client.
+  bool IsLoggedIn() const { return isLoggedIn_; }
+  bool IsIdle() const { return !actions_.IsBusy(); }
   void OnStopRequest(uint32_t flags);
   void OnCommand503();
   void SendIfAllowed();
   void AcknowledgeNotification();
   void ReloadPrefs();
+  void SetHold() { isOnHold_ = true; }
+  void ClearHold() { isOnHold_ = false; }
+  void CheckMailNow() { actions_.CheckAllMail(Pop3Mode::kRequestedOnly); }
+  void CheckMailMode3() { actions_.CheckAllMail(Pop3Mode::kCheckInbox); }
   bool CheckMailAlt();
   void SendMailNow();
   void CheckSelected();
@@ -69,7 +75,8 @@ class LkBackgrnd : private TransferObserver {
   void CheckAndSendSelected();
   void QuitBackground();
   void WriteCurrentCheckData();
-  void WriteLoggedUserData(SharedText& block);
+  void WriteLoggedUserData();
+  void WriteDozoUserData();
 
   bool TakeSelection();
   void RunOnline(const std::function<void()>& transfer);

@@ -12,7 +12,7 @@ struct LkBackgrnd::Command {
 };
 
 const LkBackgrnd::Command LkBackgrnd::kCommands[] = {
-    {250, [](LkBackgrnd& relay, uint32_t) { relay.WriteLoggedUserData(relay.blocks_.tickerUser); }},
+    {250, [](LkBackgrnd& relay, uint32_t) { relay.WriteDozoUserData(); }},
     {401, [](LkBackgrnd& relay, uint32_t) { relay.ReloadPrefs(); }, 0},
     {402, [](LkBackgrnd& relay, uint32_t) { relay.LogOut(); }},
     {500, [](LkBackgrnd& relay, uint32_t) { relay.LoginUser(); }},
@@ -20,19 +20,19 @@ const LkBackgrnd::Command LkBackgrnd::kCommands[] = {
     {BackgrndLkComm::kCheckMail, [](LkBackgrnd& relay, uint32_t) { relay.OnCommand503(); }},
     {504, [](LkBackgrnd& relay, uint32_t) { relay.SendIfAllowed(); }},
     {505, [](LkBackgrnd& relay, uint32_t) { relay.AcknowledgeNotification(); }},
-    {506, [](LkBackgrnd& relay, uint32_t) { relay.isOnHold_ = true; }},
-    {507, [](LkBackgrnd& relay, uint32_t) { relay.isOnHold_ = false; }},
-    {508, [](LkBackgrnd& relay, uint32_t) { relay.actions_.CheckAllMail(Pop3Mode::kRequestedOnly); }},
+    {506, [](LkBackgrnd& relay, uint32_t) { relay.SetHold(); }},
+    {507, [](LkBackgrnd& relay, uint32_t) { relay.ClearHold(); }},
+    {508, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailNow(); }},
     {509, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailAlt(); }},
     {510, [](LkBackgrnd& relay, uint32_t) { relay.SendMailNow(); }},
-    {513, [](LkBackgrnd& relay, uint32_t) { relay.actions_.CheckAllMail(Pop3Mode::kCheckInbox); }},
+    {513, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailMode3(); }},
     {514, [](LkBackgrnd& relay, uint32_t) { relay.PostIdleStatus(); }},
     {516, [](LkBackgrnd& relay, uint32_t) { relay.CheckSelected(); }},
     {517, [](LkBackgrnd& relay, uint32_t) { relay.SendSelected(); }},
     {518, [](LkBackgrnd& relay, uint32_t) { relay.QuitBackground(); }},
     {519, [](LkBackgrnd& relay, uint32_t) { relay.CheckAndSendSelected(); }},
     {520, [](LkBackgrnd& relay, uint32_t) { relay.WriteCurrentCheckData(); }},
-    {521, [](LkBackgrnd& relay, uint32_t) { relay.WriteLoggedUserData(relay.blocks_.loggedUser); }},
+    {521, [](LkBackgrnd& relay, uint32_t) { relay.WriteLoggedUserData(); }},
 };
 
 uint32_t LkBackgrnd::OnCommand(uint32_t code, uint32_t argument) {
@@ -44,9 +44,9 @@ uint32_t LkBackgrnd::OnCommand(uint32_t code, uint32_t argument) {
       return answer;
     }
     case 400:
-      return isLoggedIn_ ? 300 : 301;
+      return IsLoggedIn() ? 300 : 301;
     case 512:
-      return actions_.IsBusy() ? 0 : 1;
+      return IsIdle() ? 1 : 0;
     case 515:
       return kInterfaceVersion;
     default:
@@ -175,6 +175,7 @@ void LkBackgrnd::WriteCurrentCheckData() {
   blocks_.currentCheck.Write(text);
 }
 
-void LkBackgrnd::WriteLoggedUserData(SharedText& block) { block.Write(CopyLoggedUserName().View()); }
+void LkBackgrnd::WriteLoggedUserData() { blocks_.loggedUser.Write(CopyLoggedUserName().View()); }
+void LkBackgrnd::WriteDozoUserData() { blocks_.tickerUser.Write(CopyLoggedUserName().View()); }
 
 }  // namespace lark

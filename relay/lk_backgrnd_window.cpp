@@ -36,7 +36,7 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       UpdateMenuItems();
       break;
     case kWmQueryEndSession:
-      if (!actions_.IsBusy()) return 1;
+      if (IsIdle()) return 1;
       PostMessage(window, kStopRequest, 0, 0);
       return 0;
     case kWmEndSession:  // nobody can refuse that
@@ -127,7 +127,7 @@ void LkBackgrnd::OnClose() {
 }
 
 void LkBackgrnd::CloseProgram() {
-  if (!actions_.IsBusy() || StopTransfer(false, true)) PostQuitMessage(0);
+  if (IsIdle() || StopTransfer(false, true)) PostQuitMessage(0);
 }
 
 void LkBackgrnd::OpenClient() {
@@ -170,7 +170,7 @@ void LkBackgrnd::PostMenuCommand(MenuCommand command) {
 
 OnlineMenuState LkBackgrnd::MenuState() const {
   if (isStopping_) return OnlineMenuState::kStopping;
-  if (!actions_.IsBusy()) return isOnline_ ? OnlineMenuState::kOnline : OnlineMenuState::kOffline;
+  if (IsIdle()) return isOnline_ ? OnlineMenuState::kOnline : OnlineMenuState::kOffline;
   return isOnline_ ? OnlineMenuState::kOnlineTransfer : OnlineMenuState::kOfflineTransfer;
 }
 

@@ -106,6 +106,7 @@ bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mail
     ShowPop3Error(outcome);
     return false;
   }
+  if (outcome.hasMore) observer_.DeferCheck();
   if (outcome.retrieved) observer_.NotifyAfterCheck(outcome.newMail);
   status_.SetTrayIcon(0);
   return true;

@@ -250,7 +250,7 @@ std::optional<FileSpec> BaseDirFile::MessageFile(const DirectoryRecord& record) 
   const std::string_view name = record.GetFileName();
   if (!IsPlainFolderName(name)) return std::nullopt;  // the same rule holds for files
   const FileSpec file(GetDirectoryWithSlash() + std::string(name));
-  if (EqualTextNoCase(file.GetFullPath(), GetFullPath())) return std::nullopt;
+  if (StringEqualsNoCase(file.GetFullPath(), GetFullPath())) return std::nullopt;
   return file;
 }
 

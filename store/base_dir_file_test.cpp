@@ -285,7 +285,7 @@ TEST_F(BaseDirFileTest, WaitsForAnotherProgramWithItsWindowsAlive) {
       other.Open(index_.GetFullPath(), FileAccess::kReadWrite, FileShare::kNone, FileCreate::kOpenExisting),
       FileError::kNone);
   // The file gets free only when this window is served.
-  WindowHandle window = CreateWindowWithProcedure("test", "", [&](auto, auto, auto, auto) {
+  WindowHandle window = CreateMessageWindow("test", "", [&](auto, auto, auto, auto) {
     other.Close();
     return 0u;
   });

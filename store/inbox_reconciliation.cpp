@@ -36,7 +36,7 @@ class RequestFile {
  public:
   explicit RequestFile(std::string path) : path_(std::move(path)) {
     const std::optional<std::string> contents = ReadWholeFile(path_);
-    isReadable_ = contents || !PathIsThere(path_);
+    isReadable_ = contents || !DoesPathExist(path_);
     std::istringstream stream(contents.value_or(""));
     std::vector<std::string> uids;
     LkDownloadItem item;

@@ -185,9 +185,9 @@ bool LkBackgrndOutbox::FileSentMessage(const FileSpec& storedMessage) {
     sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
     return false;
   }
+  DeleteFileSpec(addressFile_);
   WriteSendingTime(sentMessage, sentRecord.GetStamp());
   BaseDirFile(folders_.outboxFolder, folders_.outboxIndex).DeleteMessage(*record);
-  DeleteFileSpec(addressFile_);
   return true;
 }
 

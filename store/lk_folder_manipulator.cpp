@@ -1,7 +1,9 @@
 #include "store/lk_folder_manipulator.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "convert/core/errors.h"
 #include "foundation/disk_helpers.h"
 #include "store/base_dir_file.h"
 #include "store/flush_to_disk.h"
@@ -9,6 +11,32 @@
 
 namespace lark {
 namespace {
+
+// Whether a work file ends otherwise than a message that has come whole from a server. Only such a message
+// may be the last copy.
+bool IsRemains(std::string_view path) {
+  constexpr std::string_view kEndOfData = "\n.\r\n";
+  File file;
+  file.Open(path, FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting);
+  const std::optional<uint64_t> size = file.Size();
+  if (!size) return false;
+  file.Seek(*size - std::min<uint64_t>(*size, kEndOfData.size()));
+  char end[kEndOfData.size()];
+  const std::optional<size_t> count = file.Read(end, sizeof end);
+  return count && std::string_view(end, *count) != kEndOfData;
+}
+
+// Clears away what a program that was killed has left of its work. Whole messages stay: they couldn't be
+// delivered, and go when they come again.
+void DeleteRemains(const std::string& workFolder) {
+  for (const char* pattern : {"*.QIM", "Vello*.tmp"}) {
+    const auto files = FindFiles(workFolder + pattern);
+    if (!files) continue;
+    for (const FileInfo& file : *files) {
+      if (IsRemains(workFolder + file.name)) DeleteFilePath(workFolder + file.name);
+    }
+  }
+}
 
 // Moves a message that can't be converted among the dead mail. `message.file` names it there.
 bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
@@ -41,7 +69,9 @@ void LkFolderManipulator::SetAccount(const LkBackgndData& account) {
 
 void LkFolderManipulator::ReconcileInboxUids(bool purgeVanished) {
   partialRecords_.clear();
-  if (account_) partialRecords_ = ReconcileInbox(*account_, purgeVanished);
+  if (!account_) return;
+  DeleteRemains(account_->workFolder);
+  partialRecords_ = ReconcileInbox(*account_, purgeVanished);
 }
 
 bool LkFolderManipulator::MakeUniqueQimName(Pop3Message& message) {
@@ -58,6 +88,11 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   }
   const int32_t result =
       convert_.ConvertInbound(account.installFolder, account.formName, message, stored.GetFullPath());
+  if (result == kMacDiskFull) {
+    // The message is as good as any. It stays on the server until there is room.
+    DeleteFileSpec(stored);
+    return DeliveryResult::kDiskFull;
+  }
   DirectoryRecord record;
   if (result != 0 || !BaseDirFile::ReadFileHeader(stored, record) || !FlushToDisk(stored)) {
     const bool isKept = SaveRawAsText(message, account.deadMailFolder);

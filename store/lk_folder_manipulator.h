@@ -23,8 +23,8 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   // The account's data must stay where they are until the next call. Before the first one there is no mail.
   void SetAccount(const LkBackgndData& account);
 
-  // To be called before each POP3 session. `purgeVanished` is for mailboxes that mirror a server folder, and
-  // for nothing else: local messages that have gone from the server are deleted.
+  // To be called before each POP3 session; also clears the work folder. `purgeVanished` is for mailboxes that
+  // mirror a server folder, and for nothing else: local messages that have gone from the server are deleted.
   void ReconcileInboxUids(bool purgeVanished);
 
   bool MakeUniqueQimName(Pop3Message& message) override;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "convert/core/errors.h"
 #include "store/kill_test_support.h"
 #include "store/mail_folders_test_support.h"
 
@@ -96,6 +97,32 @@ TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
               c.deadMail);
     EXPECT_EQ(store.home.Read(message.file.GetFullPath()), c.text) << "the message still names its text";
   }
+}
+
+TEST_F(Delivery, LeavesAMessageOnTheServerWhileTheDiskIsFull) {
+  ConversionEngine engineWithoutRoom = {[this](const ConversionParams& params) {
+                                          home.Write(params.desktopMessagePath, "half");
+                                          return kMacDiskFull;
+                                        },
+                                        nullptr};
+  LkFolderManipulator fullStore(status, engineWithoutRoom);
+  fullStore.SetAccount(account);
+  Pop3Message message;
+  Download(message, "Hello");
+  EXPECT_EQ(fullStore.DeliverDownloadedMessage(message), DeliveryResult::kDiskFull);
+  EXPECT_EQ(Files("InBox\\*"), Names{"DFile"});
+  EXPECT_EQ(Files("DeadMail\\*"), Names{});
+}
+
+TEST_F(Delivery, ClearsAwayWhatAKilledProgramHasLeft) {
+  home.Write("BckgWork\\whole.QIM", "Subject: a\r\n\r\n..\r\n.\r\n");
+  home.Write("BckgWork\\half.QIM", "Subject: a\r\n\r\nHel");
+  home.Write("BckgWork\\sent.QIM", "Subject: a\r\n\r\n..\r\n");
+  home.Write("BckgWork\\empty.QIM", "");
+  home.Write("BckgWork\\Vello000.tmp", "{\\rtf1");
+  home.Write("BckgWork\\UIDLIST.DAT", "1 A\r\n");
+  manipulator.ReconcileInboxUids(false);
+  EXPECT_EQ(Files("BckgWork\\*"), (Names{"UIDLIST.DAT", "whole.QIM"}));
 }
 
 TEST_F(Delivery, TheWholeMessageTakesThePlaceOfItsBeginning) {

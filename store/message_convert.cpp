@@ -16,7 +16,7 @@ const StringTable kTexts{{kInternetCharsetText, "iso-8859-1"}};
 uint8_t DefaultCharsetCode() {
   constexpr uint8_t kLatin1 = 2;
   constexpr uint8_t kIso2022Jp = 25;
-  return EqualTextNoCase(LoadString(kInternetCharsetText), "iso-2022-jp") ? kIso2022Jp : kLatin1;
+  return StringEqualsNoCase(LoadString(kInternetCharsetText), "iso-2022-jp") ? kIso2022Jp : kLatin1;
 }
 
 }  // namespace

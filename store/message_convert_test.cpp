@@ -46,8 +46,7 @@ TEST(LkrMessageConvert, GivesTheEngineWhatEachDirectionNeeds) {
 TEST(LkrMessageConvert, ServesMessagesDuringAConversion) {
   TemporaryHome home;
   int served = 0;
-  WindowHandle window =
-      CreateWindowWithProcedure("test", "", [&](auto, auto, auto, auto) { return served++, 0u; });
+  WindowHandle window = CreateMessageWindow("test", "", [&](auto, auto, auto, auto) { return served++, 0u; });
   const auto work = [&](const ConversionParams& params, auto...) {
     PostMessage(window, kWmUser, 0, 0);
     return params.progressCallback() ? 0 : -6;

@@ -38,7 +38,7 @@ void HtmlStyleTags::SwitchStyleTags(const HtmlRunStyle& style) {
 }
 
 void HtmlStyleTags::OpenStyleTags(const HtmlRunStyle& style) {
-  output_.WriteHtmlString(FontTag(style));
+  WriteFontTag(style);
   if (style.bold) output_.WriteHtmlString("<B>");
   if (style.italic) output_.WriteHtmlString("<I>");
   if (style.underline) output_.WriteHtmlString("<U>");
@@ -51,13 +51,13 @@ void HtmlStyleTags::CloseStyleTags(const HtmlRunStyle& style) {
   output_.WriteHtmlString("</FONT>");
 }
 
-std::string HtmlStyleTags::FontTag(const HtmlRunStyle& style) const {
+void HtmlStyleTags::WriteFontTag(const HtmlRunStyle& style) {
   std::string tag = "<FONT";
   if (auto face = faces_.find(style.font); face != faces_.end()) tag += " FACE=" + QuotedText(face->second);
   tag += " SIZE=" + std::to_string(HtmlSizeFromPoints(static_cast<uint8_t>(std::min(style.size, 255))));
   const auto colour = static_cast<size_t>(style.colour);
   if (colour < colours_.size()) tag += " COLOR=\"" + ColourText(colours_[colour]) + '"';
-  return tag + '>';
+  output_.WriteHtmlString(tag + '>');
 }
 
 }  // namespace lark

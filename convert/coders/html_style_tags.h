@@ -37,7 +37,7 @@ class HtmlStyleTags {
   void CloseStyleTags(const HtmlRunStyle& style);
 
  private:
-  std::string FontTag(const HtmlRunStyle& style) const;
+  void WriteFontTag(const HtmlRunStyle& style);
 
   HtmlWriter& output_;
   std::optional<HtmlRunStyle> written_;

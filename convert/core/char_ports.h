@@ -4,7 +4,7 @@
 #include <string>
 
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

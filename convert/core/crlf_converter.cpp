@@ -17,7 +17,7 @@ CRLFConverter::CRLFConverter(std::unique_ptr<ByteStream> source, LineEnd lineEnd
     : ByteFilter(std::move(source)), lineEnd_(lineEnd), dots_(dots), linePrefix_(std::move(linePrefix)) {}
 
 void CRLFConverter::Reset() {
-  input_ = Input::kLineStart;
+  input_ = LineState::kLineStart;
   atLineStart_ = true;
   ByteFilter::Reset();
 }
@@ -28,8 +28,8 @@ bool CRLFConverter::Convert(OutputBlock& out) {
   while (!in.empty()) {
     char next = in.front();
     size_t used = 1;
-    if (next == '\n' && input_ == Input::kCr) {
-      input_ = Input::kLineStart;
+    if (next == '\n' && input_ == LineState::kCr) {
+      input_ = LineState::kLineStart;
     } else {
       if (atLineStart_ && lineEnd_ != LineEnd::kLf && !linePrefix_.empty()) {
         out.Append(linePrefix_);
@@ -37,7 +37,7 @@ bool CRLFConverter::Convert(OutputBlock& out) {
       }
       if (IsLineEnd(next)) {
         WriteLineEnd(out);
-        input_ = next == '\r' ? Input::kCr : Input::kInLine;
+        input_ = next == '\r' ? LineState::kCr : LineState::kInLine;
       } else {
         used = WriteText(out, in);
       }
@@ -55,14 +55,14 @@ void CRLFConverter::WriteLineEnd(OutputBlock& out) {
 size_t CRLFConverter::WriteText(OutputBlock& out, std::string_view in) {
   bool dot = in.front() == '.';
   if (dot && dots_ == DotHandling::kAdd && lineEnd_ == LineEnd::kCrLf && atLineStart_) out.Put('.');
-  if (dot && input_ == Input::kLineStart) {
+  if (dot && input_ == LineState::kLineStart) {
     out.Put('.');
-    input_ = Input::kFirstDot;
+    input_ = LineState::kFirstDot;
     atLineStart_ = false;
     return 1;
   }
-  bool drop = dot && dots_ == DotHandling::kRemove && input_ == Input::kFirstDot;
-  input_ = Input::kInLine;
+  bool drop = dot && dots_ == DotHandling::kRemove && input_ == LineState::kFirstDot;
+  input_ = LineState::kInLine;
   if (drop) return 1;
 
   atLineStart_ = false;

@@ -31,7 +31,7 @@ class CRLFConverter : public ByteFilter {
 
  private:
   // What came last from the source. Only CR LF makes a line start here.
-  enum class Input { kCr, kLineStart, kFirstDot, kInLine };
+  enum class LineState { kCr, kLineStart, kFirstDot, kInLine };
 
   void WriteLineEnd(OutputBlock& out);
   // Takes one dot, or a run of bytes without line ends, and returns its length.
@@ -40,7 +40,7 @@ class CRLFConverter : public ByteFilter {
   LineEnd lineEnd_;
   DotHandling dots_;
   std::string linePrefix_;
-  Input input_ = Input::kLineStart;
+  LineState input_ = LineState::kLineStart;
   bool atLineStart_ = true;  // of the output
 };
 

@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/four_char_code.h"
 #include "convert/core/str255.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

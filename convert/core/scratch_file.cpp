@@ -29,7 +29,7 @@ Str255 MakeUniqueWorkFileName(std::string_view prefix, std::string_view extensio
         file.Open(path.View(), FileAccess::kWrite, FileShare::kNone, FileCreate::kCreateNew, kOwnerOnly);
     if (error == FileError::kNone) return path;
     if (error != FileError::kExists && error != FileError::kAlreadyExists) {
-      throw mac_error(MacErrorFromFileError(error));
+      throw mac_error(MacErrorFromErrno(error));
     }
   }
   throw mac_error(kMacInputOutput);

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "convert/core/engine_file.h"
 #include "convert/core/str255.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/four_char_code.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

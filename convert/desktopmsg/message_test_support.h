@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "convert/core/conversion_params.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/file_stream.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/lk_form.h"
 #include "convert/desktopmsg/read_lk_remote.h"
 #include "convert/mime/address_list.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 #include "convert/mime/message_envelope.h"
 
 namespace lark {

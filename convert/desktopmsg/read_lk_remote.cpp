@@ -31,13 +31,13 @@ FileStream& ReadLKRemote::SourceAt(int64_t position) {
   return *source_;
 }
 
-const DirectoryRecord& ReadLKRemote::GetHeaderRecord() {
+const DirectoryRecord& ReadLKRemote::LoadHeaderRecord() {
   if (!header_) header_ = DirectoryRecord(ReadExactly(SourceAt(0), DirectoryRecord::kSize));
   return *header_;
 }
 
 MessageEnvelope ReadLKRemote::ReadMessageInfo(uint8_t charset) {
-  const DirectoryRecord& header = GetHeaderRecord();
+  const DirectoryRecord& header = LoadHeaderRecord();
   MessageEnvelope envelope;
 
   FileStream& source = SourceAt(DirectoryRecord::kSize);

@@ -26,7 +26,7 @@ class ReadLKRemote {
   // A stream over the whole file.
   explicit ReadLKRemote(std::unique_ptr<FileStream> source);
 
-  const DirectoryRecord& GetHeaderRecord();
+  const DirectoryRecord& LoadHeaderRecord();
   // Names of addresses are marked as texts of that charset.
   MessageEnvelope ReadMessageInfo(uint8_t charset);
 

@@ -5,7 +5,7 @@
 namespace lark {
 
 int ReadLKRemote::EnclosureCount() {
-  const uint16_t count = GetHeaderRecord().GetEnclosureCount();
+  const uint16_t count = LoadHeaderRecord().GetEnclosureCount();
   if (count > kMaxEnclosures) throw mac_error(kMacEndOfFile);
   return count;
 }

@@ -7,7 +7,7 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/directory_record.h"
 #include "convert/desktopmsg/enclosure_records.h"
 #include "convert/desktopmsg/field_template.h"

@@ -114,7 +114,7 @@ struct Mailbox {
 };
 
 // The address between angle brackets.
-void ReadAddrSpec(MailLexer& lexer, Mailbox& mailbox) {
+void ParseAddrSpec(MailLexer& lexer, Mailbox& mailbox) {
   mailbox.localPart = TakeAddressPart(lexer, {TokenAtom, TokenQuotedString, '.', ':', '='});
   if (lexer.Token() != '@') return;
   lexer.NextToken();
@@ -163,7 +163,7 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
     lexer.NextToken();
   }
   Mailbox mailbox{phrase, {}, {}};
-  ReadAddrSpec(lexer, mailbox);
+  ParseAddrSpec(lexer, mailbox);
   Expect(lexer, '>');
   lexer.NextToken();
   return NewMailbox(tree, mailbox);
@@ -187,12 +187,12 @@ NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, i
   return list;
 }
 
-std::string TakeDottedName(MailLexer& lexer) {
+std::string ParseDottedName(MailLexer& lexer) {
   if (!IsOneOf(lexer.Token(), {TokenAtom, TokenDomainLiteral})) ThrowHeaderSyntax();
   return TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.'});
 }
 
-std::string TakeAtom(MailLexer& lexer) {
+std::string ParseAtom(MailLexer& lexer) {
   lexer.SkipBlanksAndComments();
   Expect(lexer, TokenAtom);
   std::string atom;
@@ -201,8 +201,8 @@ std::string TakeAtom(MailLexer& lexer) {
 }
 
 // Hours, minutes and maybe seconds, without blanks between them.
-std::string TakeTimeOfDay(MailLexer& lexer) {
-  std::string time = TakeAtom(lexer);
+std::string ParseTimeOfDay(MailLexer& lexer) {
+  std::string time = ParseAtom(lexer);
   Expect(lexer, ':');
   for (int colons = 0; colons < 2 && lexer.Token() == ':'; ++colons) {
     Take(lexer, time);
@@ -217,16 +217,16 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   auto add = [&](const std::string& text) {
     tree.AddChild(dateTime, NewTextNode(tree, HeaderNodeKind::TextNode, text));
   };
-  std::string day = TakeAtom(lexer);
+  std::string day = ParseAtom(lexer);
   if (lexer.Token() == ',') {  // it was the day of the week
     lexer.NextToken();
-    day = TakeAtom(lexer);
+    day = ParseAtom(lexer);
   }
   add(day);
-  add(TakeAtom(lexer));  // month
-  add(TakeAtom(lexer));  // year
-  add(TakeTimeOfDay(lexer));
-  add(TakeAtom(lexer));  // zone
+  add(ParseAtom(lexer));  // month
+  add(ParseAtom(lexer));  // year
+  add(ParseTimeOfDay(lexer));
+  add(ParseAtom(lexer));  // zone
   lexer.SkipBlanksAndComments();
   return dateTime;
 }
@@ -291,7 +291,7 @@ NodeId ParseNameList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   NodeId list = tree.NewNode(kind);
   try {
     for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
-      tree.AddChild(list, NewTextNode(tree, HeaderNodeKind::WordNode, TakeDottedName(lexer)));
+      tree.AddChild(list, NewTextNode(tree, HeaderNodeKind::WordNode, ParseDottedName(lexer)));
     }
   } catch (const mac_error&) {
     // The names before the broken one are the list.

@@ -17,7 +17,7 @@ enum CharClass : uint8_t {
   CharWordSpecial = 0x40,  // ends the charset of an encoded word
 };
 
-constexpr std::array<uint8_t, 256> MakeCharClasses() {
+constexpr std::array<uint8_t, 256> InitCharClasses() {
   std::array<uint8_t, 256> classes{};
   auto set = [&classes](std::string_view bytes, int value) {
     for (char c : bytes) classes[static_cast<uint8_t>(c)] = static_cast<uint8_t>(value);
@@ -37,7 +37,7 @@ constexpr std::array<uint8_t, 256> MakeCharClasses() {
   return classes;
 }
 
-constexpr std::array<uint8_t, 256> kCharClasses = MakeCharClasses();
+constexpr std::array<uint8_t, 256> kCharClasses = InitCharClasses();
 
 bool IsBlank(char c) { return c == ' ' || c == '\t'; }
 

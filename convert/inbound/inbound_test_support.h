@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "convert/core/conversion_params.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/file_stream.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/read_lk_remote.h"
 #include "convert/inbound/internet_to_larkspire.h"
 #include "platform/files.h"

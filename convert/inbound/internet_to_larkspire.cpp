@@ -4,6 +4,7 @@
 #include <string>
 
 #include "convert/core/crlf_converter.h"
+#include "convert/core/errors.h"
 #include "convert/core/line_tools.h"
 #include "convert/desktopmsg/notice_texts.h"
 #include "convert/header/header_parser.h"
@@ -49,10 +50,13 @@ ContentMapping ReadContentMapping(const Str255& folder) {
 DirectoryRecord InternetToLarkspire::Convert() {
   try {
     return ConvertDecoded();
+  } catch (const mac_error& error) {
+    // A full disk is no fault of the message, which can be converted when there is room.
+    if (!isWriting_ || error.number == kMacDiskFull) throw;
   } catch (...) {
     if (!isWriting_) throw;
-    // A message that is understood so far can be stored undecoded at least.
   }
+  // A message that is understood so far can be stored undecoded at least.
   output_.SetSize(0);
   output_.Seek(SeekFrom::kStart, 0);
   return WriteUndecodableMessage();

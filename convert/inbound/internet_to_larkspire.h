@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "convert/core/engine_file.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/str255.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/directory_record.h"
 #include "convert/desktopmsg/field_template.h"
 
@@ -24,7 +24,7 @@ class InternetToLarkspire {
   // Both answer the record for the mailbox index, and are called once.
 
   // A message that was understood but can't be written as it should is stored undecoded. After any other
-  // failure the output is still empty.
+  // failure the output is still empty; only on a full disk it may hold a part of the message.
   DirectoryRecord Convert();
   // Stores the whole received file, as it came, as the text of a message.
   DirectoryRecord WriteUndecodableMessage();

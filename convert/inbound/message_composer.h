@@ -4,7 +4,7 @@
 
 #include "convert/coders/content_mapping.h"
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/directory_record.h"
 #include "convert/desktopmsg/field_template.h"
 #include "convert/desktopmsg/lk_form.h"

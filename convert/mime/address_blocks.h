@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 #include "convert/mime/address_list.h"
 
 namespace lark {

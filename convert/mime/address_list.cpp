@@ -25,13 +25,13 @@ constexpr size_t kMoreAddressLength = AddressList::kRecordSize - kMoreAddressAt 
 constexpr int kClassShift = 5;  // classes 1 to 4 are stored as 0x20 to 0x80
 constexpr uint8_t kHighestClass = 4;
 
-using Record = std::array<char, AddressList::kRecordSize>;
+using StoredAddressRecord = std::array<char, AddressList::kRecordSize>;
 
 std::string_view FieldText(std::string_view record, size_t at, size_t capacity) {
   return record.substr(at + 1, std::min<size_t>(static_cast<uint8_t>(record[at]), capacity));
 }
 
-void PutFieldText(Record& record, size_t at, std::string_view text) {
+void PutFieldText(StoredAddressRecord& record, size_t at, std::string_view text) {
   record[at] = static_cast<char>(text.size());
   std::copy(text.begin(), text.end(), record.begin() + static_cast<ptrdiff_t>(at) + 1);
 }
@@ -69,7 +69,7 @@ void CompleteDesktopRecipient(AddressEntry& entry, std::string_view record, uint
 }
 
 std::string EntryRecords(const AddressEntry& entry, uint8_t recipientType) {
-  Record record{};
+  StoredAddressRecord record{};
   std::string name = DisplayNameToStored(entry.GetNameAsMacString().View()).substr(0, kNameLength);
   PutFieldText(record, 0, name);
   record[kMarkAt] = static_cast<char>(kInternetMark);

@@ -5,9 +5,9 @@
 #include <string_view>
 
 #include "convert/core/crlf_converter.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/line_tools.h"
+#include "convert/core/vello_file.h"
 #include "convert/header/header_parser.h"
 #include "convert/mime/current_text_part.h"
 #include "convert/mime/mail_part.h"

@@ -57,7 +57,7 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
   bool isMultipart = part.type == "multipart";
   if (isMultipart && !boundary.empty() && boundaries_.size() < kMaxMultipartDepth) {
     boundaries_.push_back(boundary);
-    bool hasParts = ReadBodyParts(part, part.subtype == "alternative");
+    bool hasParts = ParseMultipartBody(part, part.subtype == "alternative");
     boundaries_.pop_back();
     bool hasEpilogue = delimiter_.level > boundaries_.size();
     if (hasEpilogue) FindDelimiter();
@@ -89,8 +89,8 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   if (part.type == "text" && !charset.empty()) part.charset = CharsetCodeFromName(charset);
 }
 
-// False when there were none.
-bool PartTreeReader::ReadBodyParts(CMailPart& part, bool isAlternative) {
+// False when the body has no parts.
+bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const size_t level = boundaries_.size();
   std::unique_ptr<CMailPart> choice;
   FindDelimiter();

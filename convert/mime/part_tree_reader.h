@@ -34,7 +34,7 @@ class PartTreeReader {
   };
 
   void ReadContentFields(CMailPart& part, const MailHeader& header);
-  bool ReadBodyParts(CMailPart& part, bool isAlternative);
+  bool ParseMultipartBody(CMailPart& part, bool isAlternative);
   std::unique_ptr<CMailPart> ReadBodyPart(int depth);
   std::unique_ptr<MailHeader> ReadPartHeader();
   void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);

@@ -8,10 +8,10 @@
 #include "convert/coders/content_mapping.h"
 #include "convert/core/byte_stream.h"
 #include "convert/core/crlf_converter.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/four_char_code.h"
 #include "convert/core/mac_file_stream.h"
 #include "convert/core/outbound_options.h"
+#include "convert/core/vello_file.h"
 #include "convert/header/mail_header.h"
 #include "convert/outbound/enclosure_part_writers.h"
 

@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "convert/core/crlf_converter.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/outbound_options.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/read_lk_remote.h"
 
 namespace lark {

@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "convert/coders/apple_single_encoder.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/mac_file_stream.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

@@ -4,9 +4,9 @@
 #include <string>
 #include <string_view>
 
-#include "convert/core/engine_file.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/outbound_options.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 

@@ -302,9 +302,13 @@ TEST(LarkspireToInternet, SendsNamesAndSubjectsInAnyCharset) {
   latin.envelope.subject = Str255("caf\x8E = \"new\"?");
   OutboxMessage japanese;
   japanese.envelope.subject = Str255("\x82\xA0 a");
+  OutboxMessage windows;
+  windows.envelope.subject = Str255("5 \xAD");
+  windows.body = "\xD2x\xD3\r";
   OutgoingMail mail;
   mail.Send(latin, {.textCharset = 2});
   mail.Send(japanese, {.textCharset = 25});
+  mail.Send(windows, {.textCharset = 2});
   const std::vector<std::string> arrived = mail.Arrived();
   const std::string text = "text/plain us-ascii quoted-printable [Hi there|]\n";
   EXPECT_EQ(
@@ -312,6 +316,9 @@ TEST(LarkspireToInternet, SendsNamesAndSubjectsInAnyCharset) {
       "René Lee <rene@example.org>; \"Lee, Ann\" <ann@example.org>, bob@example.net; café = \"new\"?\n" +
           text);
   EXPECT_EQ(arrived[1], "Ann Lee <ann@example.org>; Bob <bob@example.net>; あ a\n" + text);
+  EXPECT_EQ(arrived[2],
+            "Ann Lee <ann@example.org>; Bob <bob@example.net>; 5 €\n"
+            "text/plain windows-1252 quoted-printable [“x”|]\n");
 }
 
 TEST(LarkspireToInternet, SendsEnclosuresOnlyToThoseWhoTakeThem) {

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "convert/core/byte_stream.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/outbound_options.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/read_lk_remote.h"
 #include "convert/header/mail_header.h"
 #include "convert/mime/message_envelope.h"

@@ -6,8 +6,8 @@
 
 #include "convert/core/byte_stream.h"
 #include "convert/core/crlf_converter.h"
-#include "convert/core/engine_file.h"
 #include "convert/core/str255.h"
+#include "convert/core/vello_file.h"
 #include "convert/header/mail_header.h"
 
 namespace lark {

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-#include "convert/core/engine_file.h"
 #include "convert/core/four_char_code.h"
 #include "convert/core/memory_stream.h"
+#include "convert/core/vello_file.h"
 #include "convert/desktopmsg/lk_form.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/desktopmsg/write_lk_remote.h"

@@ -35,7 +35,7 @@ constexpr milliseconds kPatience{60000};
 class DesktopTest : public testing::Test {
  protected:
   DesktopTest() {
-    window_ = CreateWindowWithProcedure(
+    window_ = CreateMessageWindow(
         "Test", "the test", [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
           if (onMessage_) onMessage_(message, wParam, lParam);
           return DefWindowProc(window, message, wParam, lParam);

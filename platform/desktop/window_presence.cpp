@@ -7,9 +7,10 @@
 namespace lark {
 
 WindowPresence::WindowPresence(QWidget& widget, std::string_view className) : widget_(widget) {
-  window_ = CreateWindowWithProcedure(className, Utf8ToWindows(widget.windowTitle().toStdString()),
-                                      [this](WindowHandle, uint32_t message, uint32_t wParam,
-                                             uint32_t lParam) { return OnMessage(message, wParam, lParam); });
+  window_ = CreateMessageWindow(className, Utf8ToWindows(widget.windowTitle().toStdString()),
+                                [this](WindowHandle, uint32_t message, uint32_t wParam, uint32_t lParam) {
+                                  return OnMessage(message, wParam, lParam);
+                                });
   PublishShow(window_, CurrentShow());
   widget_.installEventFilter(this);
 }

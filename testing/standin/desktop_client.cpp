@@ -35,12 +35,12 @@ DesktopClient::DesktopClient()
     : selection_("LKBGSelectionGlobalData", kBlockSize),
       currentCheck_("LKBGCurrentCheckData", kBlockSize),
       loggedUser_("LKBGLoggedUserData", kBlockSize),
-      interfaceWindow_(CreateWindowWithProcedure(
+      interfaceWindow_(CreateMessageWindow(
           kInterfaceWindow, kInterfaceWindow,
           [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
             return OnMessage(window, message, wParam, lParam);
           })),
-      mainWindow_(CreateWindowWithProcedure(kMainWindow, "Larkspire", DefWindowProc)) {
+      mainWindow_(CreateMessageWindow(kMainWindow, "Larkspire", DefWindowProc)) {
   ShowWindow(mainWindow_, Show::kNormal);
 }
 

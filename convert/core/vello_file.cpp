@@ -1,4 +1,4 @@
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 
 #include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
@@ -7,7 +7,7 @@
 namespace lark {
 namespace {
 
-void Check(FileError error) { ThrowMacError(error == FileError::kNone ? 0 : MacErrorFromFileError(error)); }
+void Check(FileError error) { ThrowMacError(error == FileError::kNone ? 0 : MacErrorFromErrno(error)); }
 
 void CheckProgress() {
   if (!PollProgress()) throw vello_failure(kMacCancelled, FourChars("cncl"));
@@ -15,7 +15,7 @@ void CheckProgress() {
 
 }  // namespace
 
-int32_t MacErrorFromFileError(FileError error) {
+int32_t MacErrorFromErrno(FileError error) {
   switch (error) {
     case FileError::kNotFound:
       return kMacFileNotFound;
@@ -49,7 +49,7 @@ void VELLO_File::Open(EngineOpen mode) {
 
 bool VELLO_File::Close() { return !IsOpen() || file_->Close() == FileError::kNone; }
 
-bool VELLO_File::Exists() const { return HasName() && PathIsThere(name_.View()); }
+bool VELLO_File::Exists() const { return HasName() && DoesPathExist(name_.View()); }
 bool VELLO_File::Delete() { return DeleteFile(name_.View()) == FileError::kNone; }
 
 bool VELLO_File::Rename(const Str255& newPath) {

@@ -1,4 +1,4 @@
-#include "convert/core/engine_file.h"
+#include "convert/core/vello_file.h"
 
 #include <gtest/gtest.h>
 

@@ -66,6 +66,6 @@ class VELLO_File {
 };
 
 // The engine's number for a file error of the platform; -36 for those without one of their own.
-int32_t MacErrorFromFileError(FileError error);
+int32_t MacErrorFromErrno(FileError error);
 
 }  // namespace lark
