@@ -107,7 +107,8 @@ class HandToDovecot:
 
     async def handle_DATA(self, server, session, envelope):
         self.lmtp = self.lmtp or smtplib.LMTP(self.socket_path)
-        self.lmtp.sendmail(envelope.mail_from, envelope.rcpt_tos, envelope.original_content)
+        for recipient in envelope.rcpt_tos:  # LMTP answers for each, and smtplib reads one answer
+            self.lmtp.sendmail(envelope.mail_from, recipient, envelope.original_content)
         return "250 taken"
 
 

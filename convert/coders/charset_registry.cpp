@@ -37,11 +37,6 @@ constexpr Alias kAliases[] = {
     {"x-unknown", kCharsetUsAscii},
 };
 
-bool EqualNoCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](char x, char y) { return ToUpperAscii(x) == ToUpperAscii(y); });
-}
-
 }  // namespace
 
 uint8_t CharsetCodeFromName(std::string_view name) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <utility>
 
 #include "convert/coders/tag_scanner.h"
 
@@ -33,17 +32,9 @@ constexpr std::string_view kUsualFaces[] = {"Arial",
                                             "Verdana",
                                             "Wingdings"};
 
-FontLookup& Lookup() {
-  static FontLookup lookup;
-  return lookup;
-}
-
 }  // namespace
 
-void SetFontLookup(FontLookup lookup) { Lookup() = std::move(lookup); }
-
 bool FontAvailable(std::string_view face) {
-  if (Lookup()) return Lookup()(face);
   return std::any_of(std::begin(kUsualFaces), std::end(kUsualFaces),
                      [&](std::string_view usual) { return EqualNoCase(face, usual); });
 }

@@ -1,6 +1,5 @@
 #include "convert/coders/html_to_rtf.h"
 
-#include "convert/coders/fonts.h"
 #include "convert/coders/rtf_test_support.h"
 
 namespace lark {
@@ -78,12 +77,10 @@ TEST_F(HtmlToRtfTest, FollowsFontTags) {
 }
 
 TEST_F(HtmlToRtfTest, ChoosesTheFirstFaceThatIsInstalled) {
-  SetFontLookup([](std::string_view face) { return face == "Second"; });
-  ExpectText("a<FONT FACE=\"First, Second,Third\">b</FONT>", "a\\f2 b");
-  EXPECT_NE(head.find("{\\f1 First;}{\\f2 Second;}}"), std::string::npos) << head;
+  ExpectText("a<FONT FACE=\"First, Verdana,Third\">b</FONT>", "a\\f2 b");
+  EXPECT_NE(head.find("{\\f1 First;}{\\f2 Verdana;}}"), std::string::npos) << head;
   ExpectText("a<FONT FACE=First,&#84;hird>b", "a\\f2 b");
   EXPECT_NE(head.find("{\\f2 Third;}"), std::string::npos) << head;
-  SetFontLookup({});
 }
 
 TEST_F(HtmlToRtfTest, IndentsQuotes) {

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "convert/coders/charset_registry.h"
-#include "convert/coders/fonts.h"
 
 namespace lark {
 namespace {
@@ -41,15 +40,6 @@ TEST(RtfTables, GiveEachFaceOneNumber) {
   const std::string longName(40, 'n');
   EXPECT_EQ(tables.AddFont(longName, kCharsetLatin1), 3);
   EXPECT_EQ(tables.AddFont(longName, kCharsetLatin1), 3);
-}
-
-TEST(RtfTables, KeepMacintoshFacesThatAreInstalled) {
-  SetFontLookup([](std::string_view face) { return face == "Times"; });
-  RtfTables tables;
-  EXPECT_EQ(tables.AddFont("Times New Roman", kCharsetLatin1), 0);
-  EXPECT_EQ(tables.AddFont("Times", kCharsetLatin1), 1);
-  SetFontLookup({});
-  EXPECT_EQ(tables.AddFont("Times", kCharsetLatin1), 0);
 }
 
 }  // namespace

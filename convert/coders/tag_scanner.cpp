@@ -19,15 +19,8 @@ bool ReadLiteral(ByteIStream& input, std::string_view upperCaseText) {
 }  // namespace
 
 bool MatchKeyword(std::string_view text, std::string_view keyword) {
-  if (text.size() < keyword.size()) return false;
-  for (size_t i = 0; i < keyword.size(); ++i) {
-    if (ToUpperAscii(text[i]) != ToUpperAscii(keyword[i])) return false;
-  }
+  if (!EqualNoCase(text.substr(0, keyword.size()), keyword)) return false;
   return text.size() == keyword.size() || text[keyword.size()] == ' ' || text[keyword.size()] == '=';
-}
-
-bool EqualNoCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && MatchKeyword(a, b);
 }
 
 std::optional<uint8_t> HexDigitValue(uint8_t digit) {

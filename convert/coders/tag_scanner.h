@@ -15,8 +15,6 @@ namespace lark {
 // The one comparison for tags, attributes and control words: `text` begins with the keyword, in letters of
 // either case, and ends there or goes on with a blank or an equals sign.
 bool MatchKeyword(std::string_view text, std::string_view keyword);
-// The whole text, without regard to the case of ASCII letters.
-bool EqualNoCase(std::string_view a, std::string_view b);
 
 constexpr bool IsAsciiLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "convert/core/byte_stream.h"
 #include "convert/core/vello_file.h"
@@ -50,5 +52,10 @@ bool SkipRtfGroup(ByteIStream& port, uint8_t current);
 
 constexpr uint8_t ToUpperAscii(uint8_t c) { return c >= 'a' && c <= 'z' ? static_cast<uint8_t>(c - 32) : c; }
 constexpr bool IsAsciiDigit(uint8_t c) { return c >= '0' && c <= '9'; }
+// Without regard to the case of ASCII letters.
+constexpr bool EqualNoCase(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return ToUpperAscii(x) == ToUpperAscii(y); });
+}
 
 }  // namespace lark

@@ -22,8 +22,8 @@ struct ConversionParams {
   std::string uniqueId;         // of the message on its POP3 server; empty for none
   uint8_t defaultCharset = 0;   // charset code: 2 (iso-8859-1) or 25 (iso-2022-jp)
   uint32_t messageSize = 0;     // on the server
-  std::span<uint8_t>
-      directoryRecord;    // 316 bytes that the inbound conversion fills for the mailbox index; or none
+  // 316 bytes that the inbound conversion fills for the mailbox index; or none.
+  std::span<uint8_t> directoryRecord;
   std::string extraText;  // last argument of the outbound conversion
 
   static constexpr uint16_t kWriteUndecoded = 0x8000;

@@ -11,7 +11,8 @@ namespace lark {
 namespace {
 
 constexpr uint16_t kUnusable = 0xFFFF;
-constexpr uint16_t kHighestPriority = 6;
+constexpr uint16_t kHighestPriority = 5;
+constexpr uint16_t kUnknownPriority = 6;  // stands for all above
 constexpr size_t kMaxFormattedName = 51;
 
 std::string ToMacRoman(std::string text) {
@@ -41,8 +42,8 @@ bool DirectoryRecord::Sanitise() {
   const bool changes[] = {
       ClampLength(kSubject),
       ClampLength(kFileName),
-      ClampWord(kEnclosureCountAt, kMaxIndexedEnclosures),
-      ClampWord(kPriorityAt, kHighestPriority),
+      ReplaceAbove(kEnclosureCountAt, kMaxIndexedEnclosures, kMaxIndexedEnclosures),
+      ReplaceAbove(kPriorityAt, kHighestPriority, kUnknownPriority),
   };
   return clean_ = std::ranges::none_of(changes, [](bool changed) { return changed; });
 }
@@ -82,9 +83,9 @@ bool DirectoryRecord::ClampLength(TextField field) {
   return true;
 }
 
-bool DirectoryRecord::ClampWord(size_t offset, uint16_t limit) {
-  if (Word(offset) <= limit) return false;
-  SetWord(offset, limit);
+bool DirectoryRecord::ReplaceAbove(size_t offset, uint16_t highest, uint16_t replacement) {
+  if (Word(offset) <= highest) return false;
+  SetWord(offset, replacement);
   return true;
 }
 

@@ -162,7 +162,7 @@ class DirectoryRecord {
   std::string_view Text(TextField field) const;
   void SetText(TextField field, std::string_view text);
   bool ClampLength(TextField field);
-  bool ClampWord(size_t offset, uint16_t limit);
+  bool ReplaceAbove(size_t offset, uint16_t highest, uint16_t replacement);
 
   uint16_t Word(size_t offset) const;
   void SetWord(size_t offset, uint16_t value);

@@ -84,7 +84,9 @@ TEST(DirectoryRecord, TamesDamagedRecordsOfAnIndex) {
   EXPECT_EQ(record.GetUid().size(), 73u);
   EXPECT_EQ(record.GetEnclosureCount(), 16);
   EXPECT_EQ(record.GetPriority(), 6);
-  EXPECT_TRUE(record.Sanitise()) << "there is nothing left to correct";
+  EXPECT_FALSE(record.Sanitise()) << "the priority stays unknown";
+  record.SetPriority(5);
+  EXPECT_TRUE(record.Sanitise());
 
   std::istringstream cut(std::string(10, '\x01'));
   EXPECT_FALSE(ReadDirectoryRecord(cut, record).good());

@@ -2,19 +2,11 @@
 
 #include <algorithm>
 
-#include "convert/core/byte_table.h"
 #include "convert/core/date_record.h"
+#include "platform/text_tables.h"
 
 namespace lark {
 namespace {
-
-std::string LowerCase(std::string_view text) {
-  const ByteTable& table = ByteTable::ByteTableBuiltIn(BuiltInTable::kLowerCase);
-  std::string lower(text);
-  std::ranges::transform(lower, lower.begin(),
-                         [&table](char c) { return static_cast<char>(table[static_cast<uint8_t>(c)]); });
-  return lower;
-}
 
 std::string_view TakeLine(std::string_view& text) {
   const size_t end = std::min(text.find('\r'), text.size());
@@ -39,7 +31,8 @@ std::string ExpandFieldTemplate(const HeaderValueTable* table, std::string_view 
   bool bodyTaken = false;
   while (!fieldTemplate.empty()) {
     const std::string_view line = TakeLine(fieldTemplate);
-    const std::string key = LowerCase(line);
+    std::string key(line);
+    CharLowerBuff(key.data(), key.size());
     if (auto entry = headerValues.find(key); entry != headerValues.end()) {
       value += entry->second;
     } else if (key == "date") {

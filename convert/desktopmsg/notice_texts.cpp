@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "convert/coders/byte_converter.h"
 #include "convert/coders/charset_registry.h"
-#include "convert/core/byte_table.h"
 #include "convert/core/str255.h"
 
 namespace lark {
@@ -11,9 +11,7 @@ namespace lark {
 std::string LoadNoticeText(uint32_t id, uint8_t charset) {
   Str255 text;
   text.LoadResourceString(id);
-  if (charset != kCharsetIso2022Jp) {
-    text.Translate(ByteTable::ByteTableFromResource(CharsetNameFromCode(charset), "Apple"), false);
-  }
+  if (charset != kCharsetIso2022Jp) text.Translate(ConversionTableToMac(kCharsetLatin1), false);
   return text.Text();
 }
 

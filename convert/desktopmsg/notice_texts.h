@@ -22,8 +22,8 @@ inline const StringTable kNoticeTexts{
      "server."},
 };
 
-// A text of the program as it is written into stored messages: in the Macintosh set, or unchanged for
-// iso-2022-jp. mac_error -108 for a charset that has no table to the Macintosh set.
+// A text of the program as it is written into a stored message of that charset: in the Macintosh set, or
+// unchanged for iso-2022-jp.
 std::string LoadNoticeText(uint32_t id, uint8_t charset);
 
 // Stands in for the body of a message whose start alone was downloaded.

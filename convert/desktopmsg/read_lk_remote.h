@@ -64,7 +64,6 @@ class ReadLKRemote {
 
   FileStream& SourceAt(int64_t position);
   const Positions& FindSections();
-  void ReadFormValues(FileStream& source);
   Str255 ReadNthItemText(int n);
 
   const std::vector<EnclosureDirectoryEntry>& LoadEnclosureDirectory();

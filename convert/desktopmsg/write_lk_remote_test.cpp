@@ -177,7 +177,9 @@ TEST(WriteLKRemote, ExplainsAMessageThatIsNotComplete) {
     const LKForm form(SmallForm());
     ByteStreamOnMemory body(std::string_view("the start"));
     WriteLKRemote writer(message.File());
-    EXPECT_FALSE(writer.WriteForm({.form = form, .envelope = MakeEnvelope("Hello"), .body = &body}));
+    constexpr uint8_t kGreek = 8;  // has no table to the Macintosh set
+    EXPECT_FALSE(writer.WriteForm(
+        {.form = form, .envelope = MakeEnvelope("Hello"), .body = &body, .charset = kGreek}));
     EXPECT_TRUE(writer.FinishHeaderRecord().Has(DirectoryRecord::kPartial));
     const std::string notice = ValueOf(message.Reader(), 2);
     EXPECT_TRUE(notice.starts_with("This message is larger than")) << notice;

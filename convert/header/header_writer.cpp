@@ -167,9 +167,11 @@ void WriteContentType(SyntaxTree& tree, ByteBuffer& out, NodeId field) {
   for (size_t n = 1; n <= tree.ChildCount(field); ++n) {
     NodeId parameter = tree.NthChild(field, n);
     out.Write(n == 1 ? "; " : kParameterFold);
-    WritePlainValue(tree, out, parameter);
-    out.PutByte('=');
-    WriteAtomOrQuoted(out, PlainText(tree, tree.NthChild(parameter, 1)), true);
+    const std::string name = PlainText(tree, parameter);
+    const std::string value = PlainText(tree, tree.NthChild(parameter, 1));
+    out.Write(name + '=');
+    // An asterisk marks a percent-encoded value. Readers refuse quotes around those.
+    name.ends_with('*') ? out.Write(value) : WriteAtomOrQuoted(out, value, true);
   }
 }
 

@@ -15,7 +15,7 @@ HeaderValueTable MapHeaderFields(const MailHeader& rawHeader, const MailHeader& 
     if (rawHeader.FieldKind(position) != HeaderNodeKind::ExtensionField) continue;
     try {
       auto [name, value] = rawHeader.GetExtensionField(position);
-      if (name == kDate || value.TotalSize() > CharsetString::kCapacity - 1) continue;
+      if (name == kDate || value.TotalSize() >= CharsetString::kCapacity) continue;
       values.emplace(name, value.ToMacString().View());
     } catch (const mac_error&) {
       // A field that can't be shown leaves the others alone.

@@ -9,7 +9,7 @@ namespace lark {
 namespace {
 
 constexpr size_t kNameLength = 31;
-constexpr size_t kLastMainRecord = 200;
+constexpr size_t kMostAddresses = 201;
 constexpr uint8_t kReplyToType = 4;
 constexpr uint8_t kInternetMark = 0xFF;
 
@@ -117,7 +117,7 @@ AddressEntry::AddressEntry(const MailAddress& address) : MailAddress(address), t
 void AddressList::LoadStored(std::string_view block, uint8_t nameCharset, uint8_t recipientType) {
   const size_t count = block.size() / kRecordSize;
   size_t next = 0;
-  while (next < count && next <= kLastMainRecord) {
+  for (size_t addresses = 0; next < count && addresses < kMostAddresses; ++addresses) {
     std::string_view record = block.substr(next * kRecordSize, kRecordSize);
     AddressEntry entry = ReadRecord(record, nameCharset);
     for (++next; next < count && IsContinuation(block, next); ++next) {

@@ -113,6 +113,8 @@ TEST(AddressList, ReadsDamagedBlocksInsideTheirFields) {
   std::string many;
   for (int i = 0; i < 230; ++i) many += record;
   EXPECT_EQ(Loaded(many).size(), 201u);
+  const AddressList longOnes(140, Entry("", std::string(40, 'a')));
+  EXPECT_EQ(Loaded(Stored(longOnes)).size(), 140u) << "addresses count, not records";
 }
 
 TEST(AddressList, FindsAddressesByTheirExactText) {

@@ -8,6 +8,7 @@
 #include "convert/core/crlf_converter.h"
 #include "convert/core/line_tools.h"
 #include "convert/header/header_parser.h"
+#include "convert/mime/doubled_dot_remover.h"
 #include "convert/mime/try_decoding.h"
 #include "platform/text_tables.h"
 
@@ -159,7 +160,7 @@ std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t 
   switch (part.transferEncoding) {
     case TransferEncoding::kBinary:
       // Some mailers say that of common text. Files mustn't have their line ends changed.
-      if (part.type != "text") return body;
+      if (part.type != "text") return std::make_unique<DoubledDotRemover>(std::move(body));
       [[fallthrough]];
     case TransferEncoding::k7Bit:
     case TransferEncoding::k8Bit:
@@ -171,7 +172,7 @@ std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t 
     case TransferEncoding::kUuencode:
       return part.DecodeUUEncodedFile(std::move(body));
     default:
-      return body;
+      return std::make_unique<DoubledDotRemover>(std::move(body));
   }
 }
 

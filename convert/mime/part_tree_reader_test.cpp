@@ -126,7 +126,9 @@ TEST(PartTreeReader, LosesNothingOfABrokenStructure) {
       {"binary text", Mime("text/plain") + "Content-Transfer-Encoding: binary\n\n..a\n",
        "0.0 text/plain [.a|]\n"},
       {"unknown encoding", Mime("text/plain") + "Content-Transfer-Encoding: x-gzip\n\n..a\n",
-       "0.0 text/plain [..a|]\n"},
+       "0.0 text/plain [.a|]\n"},
+      {"binary file", Mime("a/b") + "Content-Transfer-Encoding: binary\n\n...a\r..b\n..\n",
+       "0.0 a/b [..a|..b|.|]\n"},
       {"digest", Mime("multipart/digest; boundary=b") + "\n--b\n\nx\n--b--\n",
        "0.0 message/rfc822 [--b||x|--b--|]\n"},
   };

@@ -333,7 +333,7 @@ TEST(LarkspireToInternet, NamesEnclosuresForItsOwnKindAndForOthers) {
   message.files = {{"r\x8Esum\x8E", FourChars("TEXT"), FourChars("ttxt"), "data", ""}};
   const std::string mail = OutgoingMail().Convert(message);
   EXPECT_NE(mail.find(" name=\"r\x8Esum\x8E\""), std::string::npos);
-  EXPECT_NE(mail.find(" name*=\"windows-1252''r%E9sum%E9\""), std::string::npos);
+  EXPECT_NE(mail.find(" name*=windows-1252''r%E9sum%E9;"), std::string::npos);
   EXPECT_EQ(OutgoingMail().Convert(message, {.textCharset = 25}).find("name*"), std::string::npos);
 }
 

@@ -14,13 +14,9 @@ MessageText::MessageText(ReadLKRemote& reader, const MessageEnvelope& envelope,
   if (envelope.hasStyledText && (options.textFormatFlag != 0 || sendsNative_)) {
     styledText_ = reader.OpenStyledText();
   }
-  constexpr auto kQuotedPrintable = static_cast<uint8_t>(TransferEncoding::kQuotedPrintable);
   if (IsSevenBitText(*OpenPlainBody())) {
     options_.textCharset = kCharsetUsAscii;
-    options_.textEncoding = kQuotedPrintable;
-  } else if (TransferEncoding{options_.textEncoding} == TransferEncoding::k8Bit &&
-             HasTooLongLines(*MakePlainText(OpenPlainBody(), options_))) {
-    options_.textEncoding = kQuotedPrintable;
+    options_.textEncoding = static_cast<uint8_t>(TransferEncoding::kQuotedPrintable);
   }
 }
 

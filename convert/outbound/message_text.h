@@ -17,7 +17,7 @@ namespace lark {
 class MessageText {
  public:
   // The reader must outlive the object. Text that is all ASCII is labelled so, whatever charset the options
-  // name, and lines that are too long to go out as they are get encoded.
+  // name.
   MessageText(ReadLKRemote& reader, const MessageEnvelope& envelope, const OutboundOptions& options);
 
   bool HasAlternatives() const { return styledText_ || sendsNative_; }

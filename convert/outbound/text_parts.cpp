@@ -25,15 +25,32 @@ namespace {
 
 constexpr uint16_t kUnbroken = 32767;
 
-void WriteTextHeader(VELLO_File& file, MailHeader& header, std::string_view subtype, std::string_view charset,
-                     TransferEncoding encoding) {
+// Whether a line is longer than servers must let through.
+bool HasTooLongLines(ByteStream& text) {
+  constexpr size_t kLongestLine = 998;
+  size_t length = 0;
+  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
+    for (size_t end; (end = block.find('\r')) != block.npos; block.remove_prefix(end + 1)) {
+      if (length + end > kLongestLine) return true;
+      length = 0;
+    }
+    length += block.size();
+  }
+  return length > kLongestLine;
+}
+
+// The text is in its charset. Lines that are too long to go out as they are get encoded.
+void WriteTextPart(VELLO_File& file, MailHeader& header, std::string_view subtype, std::string_view charset,
+                   std::unique_ptr<ByteStream> text, TransferEncoding encoding) {
+  if (encoding == TransferEncoding::k8Bit) {
+    if (HasTooLongLines(*text)) encoding = TransferEncoding::kQuotedPrintable;
+    text->Reset();
+  }
   header.SetContentType("text", subtype);
   header.SetContentTypeParam("charset", charset, kCharsetUsAscii);
   header.SetTransferEncoding(encoding);
   WritePartHeader(file, header);
-}
 
-void WriteTextBody(VELLO_File& file, std::unique_ptr<ByteStream> text, TransferEncoding encoding) {
   if (encoding == TransferEncoding::kBase64) {
     // The receiver gets what was encoded, so the line ends must be those of mail before that.
     auto lines = std::make_unique<CRLFConverter>(std::move(text), LineEnd::kCrLf);
@@ -126,33 +143,16 @@ bool IsSevenBitText(ByteStream& text) {
   return true;
 }
 
-std::unique_ptr<ByteStream> MakePlainText(std::unique_ptr<ByteStream> body, const OutboundOptions& options) {
+void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
+                        MailHeader& header) {
   if (options.wrapColumn > 0 && options.wrapColumn < kUnbroken) {
     body = std::make_unique<LineBreakStream>(std::move(body), static_cast<int16_t>(options.wrapColumn));
   }
-  return FromMac(std::move(body), options.textCharset);
-}
-
-bool HasTooLongLines(ByteStream& text) {
-  constexpr size_t kLongestLine = 998;
-  size_t length = 0;
-  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
-    for (size_t end; (end = block.find('\r')) != block.npos; block.remove_prefix(end + 1)) {
-      if (length + end > kLongestLine) return true;
-      length = 0;
-    }
-    length += block.size();
-  }
-  return length > kLongestLine;
-}
-
-void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
-                        MailHeader& header) {
-  const TransferEncoding encoding{options.textEncoding};
   // A stored text is small enough to be held.
-  std::string text = MakePlainText(std::move(body), options)->ReadToEnd();
-  WriteTextHeader(file, header, "plain", CharsetNameForText(options.textCharset, text), encoding);
-  WriteTextBody(file, std::make_unique<ByteBuffer>(std::move(text)), encoding);
+  std::string text = FromMac(std::move(body), options.textCharset)->ReadToEnd();
+  const std::string_view charset = CharsetNameForText(options.textCharset, text);
+  WriteTextPart(file, header, "plain", charset, std::make_unique<ByteBuffer>(std::move(text)),
+                TransferEncoding{options.textEncoding});
 }
 
 void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
@@ -164,15 +164,9 @@ void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
   std::unique_ptr<ByteStream> html =
       std::make_unique<CRLFConverter>(std::make_unique<FileStream>(document.GetFile()), LineEnd::kCr);
   if (charset == kCharsetIso2022Jp) html = std::make_unique<MacToISO2022JP>(std::move(html));
-  TransferEncoding encoding{options.textEncoding};
-  if (encoding == TransferEncoding::k8Bit && HasTooLongLines(*html)) {
-    encoding = TransferEncoding::kQuotedPrintable;
-  }
-  html->Reset();
-
   MailHeader header;
-  WriteTextHeader(file, header, "html", CharsetNameFromCode(charset), encoding);
-  WriteTextBody(file, std::move(html), encoding);
+  WriteTextPart(file, header, "html", CharsetNameFromCode(charset), std::move(html),
+                TransferEncoding{options.textEncoding});
 }
 
 void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage) {

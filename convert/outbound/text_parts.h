@@ -19,13 +19,6 @@ std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields);
 // Reads on to the first byte beyond ASCII, or to the end.
 bool IsSevenBitText(ByteStream& text);
 
-// The body as a plain text in mail holds it, but with CR line ends: in its charset, with lines broken where
-// the recipient wants that.
-std::unique_ptr<ByteStream> MakePlainText(std::unique_ptr<ByteStream> body, const OutboundOptions& options);
-
-// Whether a line is longer than servers must let through. Quoted-printable and Base64 keep it whole.
-bool HasTooLongLines(ByteStream& text);
-
 // The forms in which the text of a message may go out, each a whole body part. The options have values that
 // can be sent.
 
