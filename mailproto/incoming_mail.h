@@ -11,14 +11,14 @@
 namespace lark {
 
 // What became of a downloaded message. Only after kDelivered and kKeptAsText is it safe here, and may be
-// deleted on the server.
+// deleted on the server. Else its work file stays, which may be the last copy.
 enum class DeliveryResult : uint8_t {
   kDelivered = 0,
   kNotIndexed = 1,  // converted, but the inbox doesn't list it
   kNotKept = 2,     // not converted; the raw text is still in the work file
   kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
   kNotStored = 4,
-  kDiskFull = 5,  // nothing is wrong with the message; its work file is of no use
+  kDiskFull = 5,  // nothing is wrong with the message; the next ones would fail as well
 };
 
 // What a POP3 session needs of the mail store, for the account that is being checked.

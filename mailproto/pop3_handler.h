@@ -15,7 +15,6 @@
 #include "mailproto/pop3_command.h"
 #include "mailproto/pop3_mail_list_handler.h"
 #include "mailproto/pop3_message.h"
-#include "mailproto/unconfirmed_mail.h"
 #include "net/cs_connection_entry.h"
 #include "net/cx_state_handler.h"
 
@@ -37,7 +36,6 @@ struct Pop3Outcome {
   bool cancelled = false;  // by Abort; nobody wants to read about it
   bool retrieved = false;  // at least one message has come
   bool newMail = false;    // an urgent one is among them
-  bool hasMore = false;    // the session ended early, for the sake of what it has deleted
 };
 
 // One POP3 session for a mailbox of an account: logs in, fetches what is new or asked for, hands each message
@@ -82,38 +80,29 @@ class Pop3Handler : public CxStateHandler {
     kDeleteListed,
     kQuit,
   };
-  enum class Phase { kList, kRetrieve, kDelete };
 
   void MakeLink(const CsWinPlatformData& platformData, ZnLogFile* logFile);
-  void Issue(std::unique_ptr<Pop3Command> command, Step step);
+  void IssueCommand(std::unique_ptr<Pop3Command> command, Step step);
+  Pop3Command& CurrentCommand();
 
   void NextStep();
+  void OnFailure();
   void Start();
   void LogIn();
   void OnLoggedIn();
   void List();
   void OnListed();
-  void ChooseNextPhase();
-  void BeginDeleting();
-  void Delete(const Pop3MailListEntry* entry);
-  void BeginRetrieving();
+  void DeleteListed(const Pop3MailListEntry* entry);
   void Retrieve(const Pop3MailListEntry* entry);
-  void OnRetrieved();
-  void OnDiskFull();
-  void DeleteRetrieved();
+  void OnMessageRetrieved();
+  void RetrieveNext();
   // False when the user wants no more mail now.
   bool AskToViewAsText();
   void Quit();
   void QuitWithFileError();
-  bool HasDeletedAll() const;
-  void OnRetrievedDeleted();
-  void End();
+  void Close();
 
-  // Whether the session goes on as if the command had succeeded. Else its next step is under way.
-  bool CanGoOnAfterRefusal();
   void KeepFirstError(Pop3Result code, const ZNString& text);
-  void EndWithError(Pop3Result code, const ZNString& text);
-  void OnLinkFailure(Pop3Result code, const ZNString& text);
 
   const LkBackgndData& data_;
   BackgndStatusHandler& status_;
@@ -125,26 +114,19 @@ class Pop3Handler : public CxStateHandler {
   CsConnectionEntry entry_;
   std::unique_ptr<LkInternetLink> link_;
   std::unique_ptr<Pop3MailListHandler> listHandler_;
-  std::unique_ptr<Pop3Command> ownCommand_;
-  Pop3Command* command_ = nullptr;  // `ownCommand_`, or the list handler
+  std::unique_ptr<Pop3Command> command_;  // the last one that isn't the list handler
 
   Pop3Mode mode_ = Pop3Mode::kCheck;
   Step step_ = Step::kStart;
-  Phase phase_ = Phase::kList;
   bool isFinished_ = false;
   bool hasOpened_ = false;
-  bool hasRetrievedAll_ = false;
-  bool hasDeleted_ = false;  // in the current walk over what is to be deleted
   bool hasListedAgain_ = false;
-  bool leavesKnownMail_ = false;  // on the server, although it is here
-  bool isRepeating_ = false;      // what came last was here already
   struct LinkFailure {
     Pop3Result code;
     ZNString text;
   };
   std::optional<LinkFailure> linkFailure_;
 
-  std::optional<UnconfirmedMail> unconfirmed_;
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;

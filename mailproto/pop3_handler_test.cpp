@@ -121,7 +121,6 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.command);
     greeting_ = std::string_view(c.command) == "APOP" ? "+OK <1@x>\r\n" : "+OK ready\r\n";
-    DeleteFile(data_.workFolder + "FETCHED.DAT");  // each time all mail is new
     EXPECT_EQ(Run({{c.command, Refuse}}), c.code == Pop3Result::kNone);
     EXPECT_EQ(outcome_.errorCode, c.code);
     EXPECT_EQ(outcome_.errorText, c.text);
@@ -154,7 +153,6 @@ TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
       SCOPED_TRACE(std::string(what) + " at " + std::string(command));
       if (std::string_view(what).ends_with("half way") && !hasManyLines) continue;
       inbox_->texts.clear();
-      DeleteFile(data_.workFolder + "FETCHED.DAT");  // each time all mail is new
       const bool isGood = Run({{std::string(command), act}});
       // The answer to QUIT may be missing, if only the connection ends.
       EXPECT_TRUE(!isGood || command == "QUIT");
@@ -231,7 +229,8 @@ TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
       {DeliveryResult::kNotKept, kAnswerNo, false, 2},
       {DeliveryResult::kKeptAsText, kAnswerNo, true, 2},
       {DeliveryResult::kNotStored, kAnswerNo, false, 2},
-      {DeliveryResult::kKeptAsText, kAnswerCancel, false, 1},
+      {DeliveryResult::kKeptAsText, kAnswerCancel, true, 1},  // else it would come first again
+      {DeliveryResult::kNotIndexed, kAnswerCancel, false, 1},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(static_cast<int>(c.result));
@@ -249,29 +248,6 @@ TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
   }
 }
 
-TEST_F(Pop3Session, GetsEverythingFromAServerThatClosesAfterEachMail) {
-  const Surprises surprises = {{"RETR 2", [](ServerTalk& talk) { talk.Close(); }}};
-  EXPECT_FALSE(Run(surprises));
-  EXPECT_TRUE(Run(surprises)) << "the first mail is here, and the server may delete it";
-  EXPECT_TRUE(outcome_.hasMore);
-  EXPECT_FALSE(outcome_.retrieved);
-  mails_.erase(mails_.begin());
-  EXPECT_TRUE(Run());
-  EXPECT_FALSE(outcome_.hasMore);
-  EXPECT_EQ(inbox_->uids.size(), 2u);
-}
-
-TEST_F(Pop3Session, GetsPastAMailThatNobodyWantsToSee) {
-  ScriptedBoxes boxes;
-  boxes.Expect("view the message as text", kAnswerCancel);
-  inbox_->result = DeliveryResult::kKeptAsText;
-  EXPECT_FALSE(Run());
-  inbox_->result = DeliveryResult::kDelivered;
-  EXPECT_TRUE(Run());
-  EXPECT_NE(heard_.find("DELE 1"), heard_.npos) << "its text is safe";
-  EXPECT_TRUE(outcome_.hasMore);
-}
-
 TEST_F(Pop3Session, EndsWhenTheDiskIsFull) {
   inbox_->result = DeliveryResult::kDiskFull;
   EXPECT_FALSE(Run());
@@ -279,42 +255,6 @@ TEST_F(Pop3Session, EndsWhenTheDiskIsFull) {
   EXPECT_EQ(outcome_.errorText, "Error -- file I/O");
   EXPECT_EQ(heard_.find("DELE"), heard_.npos);
   EXPECT_TRUE(heard_.ends_with("QUIT\r\n"));
-  EXPECT_TRUE(WorkFiles().empty());
-}
-
-TEST_F(Pop3Session, KeepsOneCopyOfAMailThatCantBeDelivered) {
-  ScriptedBoxes boxes;
-  inbox_->result = DeliveryResult::kNotIndexed;
-  for (int check = 0; check < 3; check++) {
-    for (size_t i = 0; i < mails_.size(); i++) boxes.Expect("view the message as text", kAnswerNo);
-    EXPECT_TRUE(Run());
-    EXPECT_EQ(WorkFiles().size(), mails_.size());
-  }
-  inbox_->result = DeliveryResult::kDelivered;
-  mails_.pop_back();
-  EXPECT_TRUE(Run());
-  ASSERT_EQ(WorkFiles().size(), 1u) << "a mail that didn't come again may be nowhere else";
-  EXPECT_EQ(home_.Read(data_.workFolder + WorkFiles()[0]), "Subject: 2\r\n\r\n..\r\nb\nc\r\n.\r\n");
-}
-
-TEST_F(Pop3Session, DeliversOnceWhatTheServerStillHas) {
-  const std::pair<const char*, std::function<void(ServerTalk&)>> surprises[] = {
-      {"QUIT", [](ServerTalk& talk) { talk.Close(); }},
-      {"DELE 3", [](ServerTalk& talk) { talk.Close(); }},
-      {"DELE", Refuse},
-  };
-  mails_.push_back(mails_[0]);  // another one like it
-  for (const auto& [command, act] : surprises) {
-    SCOPED_TRACE(command);
-    inbox_->texts.clear();
-    Run({{command, act}});
-    Run({{"RETR 2", Refuse}});  // a server with little patience
-    EXPECT_TRUE(Run());
-    EXPECT_EQ(inbox_->texts.size(), mails_.size());
-    EXPECT_NE(heard_.find("DELE 3"), heard_.npos);
-    EXPECT_TRUE(Run());
-    EXPECT_EQ(inbox_->texts.size(), 2 * mails_.size()) << "all was deleted, so this is new mail";
-  }
 }
 
 TEST_F(Pop3Session, CanBeAborted) {

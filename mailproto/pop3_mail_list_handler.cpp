@@ -78,13 +78,11 @@ bool Pop3MailListHandler::AdvancePhase() {
     RequestSizes();
     return true;
   }
-  if (phase_ == Phase::kSizes) ProcessListings();
-  phase_ = Phase::kDone;
+  ProcessListings();
   return false;
 }
 
 void Pop3MailListHandler::ProcessListings() {
-  nextDownload_ = 0;
   if (account_.TracksIdentifiers()) {
     downloadList_ = FindNewMessages();
   } else {

@@ -74,7 +74,7 @@ class Pop3MailListHandler : public Pop3Command {
   bool AdvancePhase() override;
 
  private:
-  enum class Phase { kIdentifiers, kSizes, kDone };
+  enum class Phase { kIdentifiers, kSizes };
 
   std::string WorkPath(std::string_view name) const { return std::string(account_.workFolder).append(name); }
   void Submit(std::unique_ptr<Pop3SendCommand> command, Phase phase);
@@ -101,7 +101,7 @@ class Pop3MailListHandler : public Pop3Command {
   IncomingMail& inbox_;
   BackgndStatusHandler& status_;
 
-  Phase phase_ = Phase::kDone;
+  Phase phase_ = Phase::kIdentifiers;
   std::unique_ptr<Pop3SendCommand> subCommand_;
   bool identifierOnly_ = false;
   std::optional<FileSpec> folderFile_;

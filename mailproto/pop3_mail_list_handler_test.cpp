@@ -103,6 +103,13 @@ TEST_F(ListStep, ResumesRequestsThatWereInterrupted) {
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 RETR 4 QUIT ");
 }
 
+TEST_F(ListStep, TellsThatARequestedMessageIsRefused) {
+  Ask("DOWNLOAD.DAT", {"b"});
+  EXPECT_FALSE(Run({{"RETR", Refuse}}, Pop3Mode::kRequestedOnly));
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kRetrieveRefused);
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 QUIT ");
+}
+
 TEST_F(ListStep, DeletesWhatTheUserDeletedThenFetchesNewMail) {
   inbox_->known = {{"A", "b", "B"}};
   Ask("TODELETE.DAT", {"gone", "b", "A"});

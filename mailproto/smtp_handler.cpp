@@ -90,15 +90,14 @@ void SmtpHandler::OnPhaseFinished() {
   const bool isLinkUp = phase_->Poll() != SmtpBaseCommand::Status::kFailed;
   if (!isReady) return EndSession(isLinkUp);
   if (!isLinkUp) return GiveUp(phase_->ErrorText());
-  status_.PostStatus(kStatusMessage, ++messageCount_, 0);
+  status_.PostStatus(kStatusMessage, static_cast<uint16_t>(++messageCount_), 0);
   const ZNString& sender = settings_.senderAddress.empty() ? settings_.popServer : settings_.senderAddress;
   StartPhase(std::make_unique<SmtpSendMailCommand>(link_, sender, message_, status_));
 }
 
 bool SmtpHandler::NextMessage() {
-  const bool isFirst = std::exchange(isFirstMessage_, false);
   const OutgoingResult result =
-      isFirst ? outbox_.BeginOutboxScan(message_) : outbox_.FetchNextOutgoing(message_);
+      messageCount_ == 0 ? outbox_.BeginOutboxScan(message_) : outbox_.FetchNextOutgoing(message_);
   if (result == OutgoingResult::kFailed) {
     hasFailed_ = true;
     errorText_ = LoadString(MailText::kOutboundError);

@@ -72,8 +72,7 @@ class SmtpHandler : public CxStateHandler {
   bool hasFailed_ = false;
   bool isAborted_ = false;
   bool isEnding_ = false;  // the last phase runs
-  bool isFirstMessage_ = true;
-  uint16_t messageCount_ = 0;
+  uint32_t messageCount_ = 0;
   ZNString errorText_;
   ZNString title_;
 };

@@ -50,7 +50,6 @@ class CsDataBlock {
   int64_t Transferred() const { return transferred_; }
   // Stays once it tells of a failure.
   void SetStatus(Status status) { status_ = status; }
-  Status BlockStatus() const { return status_; }
   bool HasFailed() const { return status_ != Status::kOk; }
 
  private:

@@ -19,10 +19,13 @@ std::string ApplicationData() {
 
 }  // namespace
 
+std::string RecordedInstallPath() {
+  return ReadRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text())
+      .value_or("");
+}
+
 std::string GetInstallPath() {
-  const std::string path =
-      ReadRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text())
-          .value_or("");
+  const std::string path = RecordedInstallPath();
   if (path.empty() || !DoesPathExist(path)) {
     MessageBox(kNoWindow, kLoginNoInstallPath.Text(), kLoginErrorCaption.Text(), kBoxOk);
   }

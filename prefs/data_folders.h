@@ -11,6 +11,8 @@ namespace lark {
 // The installation folder as the registry has it, perhaps empty. When it isn't recorded or isn't there, the
 // user is told first.
 std::string GetInstallPath();
+// The same without a word to the user.
+std::string RecordedInstallPath();
 
 // The folder that holds a folder for each mail user. Its missing levels are made; where that fails, opening
 // something inside will tell.

@@ -2,25 +2,10 @@
 
 #include "platform/message_box.h"
 #include "platform/named_objects.h"
-#include "platform/paths.h"
-#include "platform/settings.h"
-#include "prefs/login_texts.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
 
 namespace lark {
-namespace {
-
-// The programs lie in one folder and find each other by this setting. Where no setup program has recorded it,
-// the relay does at its first start.
-void RecordInstallPath() {
-  const char* key = kLoginLarkspireKey.Text();
-  const char* value = kLoginInstallPathValue.Text();
-  if (!ReadRegistryText(RegistryRoot::kUsers, key, value).value_or("").empty()) return;
-  WriteRegistryText(RegistryRoot::kUsers, key, value, GetProgramFolder());
-}
-
-}  // namespace
 
 int AppMain() {
   const auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
@@ -29,7 +14,6 @@ int AppMain() {
                kBoxIconError);
     return 1;
   }
-  RecordInstallPath();
   LkBackgrnd relay;
   return relay.IsReady() ? relay.Run() : 1;
 }

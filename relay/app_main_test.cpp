@@ -3,9 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/named_objects.h"
-#include "platform/paths.h"
 #include "platform/scripted_boxes.h"
-#include "platform/settings.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -19,11 +17,11 @@ TEST(AppMain, RunsOnce) {
   EXPECT_EQ(AppMain(), 1);
 }
 
-TEST(AppMain, EndsWithoutADesktopClientAndRecordsWhereItLies) {
+TEST(AppMain, EndsWhenThereIsNoDesktopClientToStart) {
   const TemporaryHome home;
+  ScriptedBoxes boxes;
+  boxes.Expect("Can't find the installation path", kAnswerOk);
   EXPECT_EQ(AppMain(), 1);
-  EXPECT_EQ(ReadRegistryText(RegistryRoot::kUsers, ".DEFAULT\\Software\\Zenoby\\Larkspire", "InstallPath"),
-            GetProgramFolder());
 }
 
 }  // namespace

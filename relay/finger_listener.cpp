@@ -1,6 +1,7 @@
 #include "relay/finger_listener.h"
 
 #include <functional>
+#include <limits>
 #include <string_view>
 
 #include "relay/backgrnd_lk_comm.h"
@@ -10,7 +11,7 @@ namespace {
 
 constexpr const char* kWindowName = "LkFingerInterfaceWindow";
 constexpr uint32_t kSocketMessage = kWmUser + 5;
-constexpr int kBacklog = 128;
+constexpr int kBacklog = std::numeric_limits<int>::max();  // the system takes what it can
 
 }  // namespace
 

@@ -106,7 +106,6 @@ bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mail
     ShowPop3Error(outcome);
     return false;
   }
-  if (outcome.hasMore) observer_.DeferCheck();
   if (outcome.retrieved) observer_.NotifyAfterCheck(outcome.newMail);
   status_.SetTrayIcon(0);
   return true;

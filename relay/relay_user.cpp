@@ -5,9 +5,7 @@
 
 #include "foundation/mac_date.h"
 #include "platform/paths.h"
-#include "platform/settings.h"
 #include "prefs/data_folders.h"
-#include "prefs/login_texts.h"
 #include "prefs/pref_store.h"
 
 namespace lark {
@@ -26,11 +24,6 @@ ZNString Text(const PString& text) { return text.View(); }
 
 uint16_t Minutes(int32_t minutes) {
   return static_cast<uint16_t>(std::clamp<int32_t>(minutes, 0, std::numeric_limits<uint16_t>::max()));
-}
-
-std::string InstallFolder() {
-  return ReadRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text())
-      .value_or("");
 }
 
 uint16_t OptionFlags(const RelaySystemPrefs& system) {
@@ -60,7 +53,7 @@ void SetFolders(LkBackgndData& data, const std::string& mailFolder) {
   data.workFolder = mailFolder + "BckgWork\\";
   data.deadMailFolder = mailFolder + "DeadMail\\";
   data.inboxIndex = data.outboxIndex = data.trashIndex = data.sentMailIndex = "DFile";
-  data.installFolder = InstallFolder();
+  data.installFolder = RecordedInstallPath();
   data.formName = "SHOW822.SCF";
   data.programPath = GetProgramFolder() + "\\LARKSENTRY.EXE";
 }
@@ -141,7 +134,7 @@ void RelayUser::SetWorkOffline(bool on) {
 }
 
 AccountDesc* RelayUser::FindAccount(const std::string& key) {
-  if (!account_ || account_->key == key) return account_.get();
+  if (!account_ || key == kMainAccount) return account_.get();
   for (int i = 0; i < account_->SubAccountCount(); ++i) {
     if (account_->SubAccount(i)->key == key) return account_->SubAccount(i);
   }

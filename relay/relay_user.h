@@ -13,7 +13,8 @@ namespace lark {
 // across that, but find it again by its key.
 class RelayUser {
  public:
-  static constexpr const char* kMainAccount = "0";
+  // For FindAccount; further accounts are called by their number.
+  static constexpr const char* kMainAccount = "";
 
   // Takes everything from the preferences of the logged-in user. Damaged ones throw (prefs/pref_store.h), and
   // all stays as it was.

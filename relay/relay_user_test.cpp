@@ -34,6 +34,18 @@ TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
   EXPECT_EQ(user.Account()->sizeLimit, 5 * 1024);
 }
 
+TEST(RelayUser, TellsAFurtherAccountNumberedZeroFromTheMainOne) {
+  const TemporaryHome home;
+  ClientUser ann("ann");
+  ann.accounts.otherAccounts = {AccountRecord()};
+  ann.Save();
+  SetLoggedUserName("ann");
+  RelayUser user;
+  user.BuildFolderTable();
+  EXPECT_EQ(user.FindAccount(RelayUser::kMainAccount), user.Account());
+  EXPECT_EQ(user.FindAccount("0"), user.Account()->SubAccount(0));
+}
+
 TEST(RelayUser, KeepsTheRhythmOfItsChecksWhenSettingsChange) {
   const TemporaryHome home;
   ClientUser ann("ann");

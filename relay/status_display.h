@@ -27,8 +27,6 @@ class StatusDisplay : public BackgndStatusHandler {
   void AnimateIcons4000() override { ShowNextFrame(receiveFrame_, kIconReceive); }
   void AnimateIcons3040() override { ShowNextFrame(convertFrame_, kIconConvert); }
 
-  uint16_t CurrentIcon() const { return icon_; }
-
   // Covers the picture for a moment, or uncovers it.
   void Blink(bool isCovered);
 

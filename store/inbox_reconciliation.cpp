@@ -1,7 +1,9 @@
 #include "store/inbox_reconciliation.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
+#include <set>
 #include <span>
 #include <sstream>
 #include <string_view>
@@ -17,19 +19,7 @@
 namespace lark {
 namespace {
 
-// Texts to look up, in their order.
-class SortedTexts {
- public:
-  explicit SortedTexts(std::vector<std::string> texts = {}) : texts_(std::move(texts)) {
-    std::ranges::sort(texts_);
-  }
-  bool Contains(std::string_view text) const {
-    return std::ranges::binary_search(texts_, text, std::less<>());
-  }
-
- private:
-  std::vector<std::string> texts_;
-};
+using Texts = std::set<std::string, std::less<>>;
 
 // A file of requests to the server: what it holds already, and what is added.
 class RequestFile {
@@ -38,19 +28,17 @@ class RequestFile {
     const std::optional<std::string> contents = ReadWholeFile(path_);
     isReadable_ = contents || !DoesPathExist(path_);
     std::istringstream stream(contents.value_or(""));
-    std::vector<std::string> uids;
     LkDownloadItem item;
     size_t size = 0;
     while (ReadDownloadItem(stream, item)) {
-      uids.push_back(item.id);
+      listed_.insert(item.id);
       size = static_cast<size_t>(stream.tellg());
     }
     records_ = contents.value_or("").substr(0, size);
-    listed_ = SortedTexts(std::move(uids));
   }
 
   void Add(std::string_view uid) {
-    if (!listed_.Contains(uid)) WriteDownloadItem(added_, LkDownloadItem(uid));
+    if (!listed_.contains(uid)) WriteDownloadItem(added_, LkDownloadItem(uid));
   }
 
   bool Save() {
@@ -64,7 +52,7 @@ class RequestFile {
   bool isReadable_;
   std::string records_;  // those in the file, without a last one that was cut off
   std::ostringstream added_;
-  SortedTexts listed_;
+  Texts listed_;
 };
 
 struct Change {
@@ -86,9 +74,7 @@ class Reconciliation {
     knowsServer_ = listing.Load();
     // Where mail doesn't stay on the server, it is no mirror of the folder.
     purgesVanished_ = purgeVanished && knowsServer_ && account.LeavesOnServer();
-    std::vector<std::string> uids;
-    for (const LkPopUniqueMsgID& entry : listing.Entries()) uids.push_back(StoredUid(entry.id));
-    onServer_ = SortedTexts(std::move(uids));
+    for (const LkPopUniqueMsgID& entry : listing.Entries()) onServer_.insert(StoredUid(entry.id));
   }
 
   PartialRecords Run() {
@@ -122,7 +108,7 @@ class Reconciliation {
         partialRecords_.emplace(uid, position);
         download_.Add(uid);
       }
-      const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.Contains(uid));
+      const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.contains(uid));
       change.clearsUid = !uid.empty() && !isOnServer;
       change.deletesFile = change.frees = !isOnServer && purgesVanished_;
     }
@@ -175,7 +161,7 @@ class Reconciliation {
   RequestFile download_;
   bool knowsServer_;
   bool purgesVanished_;
-  SortedTexts onServer_;
+  Texts onServer_;
 
   std::vector<Change> changes_;
   PartialRecords partialRecords_;

@@ -59,13 +59,12 @@ bool LkBackgrndOutbox::MessageFileExists() const {
 
 OutgoingResult LkBackgrndOutbox::Begin(SmtpMessage& message) {
   if (!account_) return OutgoingResult::kNothingLeft;
-  Release();
-  folders_ = *account_;
+  Release(message);
   return StartScan(message);
 }
 
 OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
-  const FileSpec outbox(folders_.outboxFolder, true);
+  const FileSpec outbox(account_->outboxFolder, true);
   if (!scanner_.ChangeDirectory(outbox)) return OutgoingResult::kFailed;
   scanner_.SetPattern(WithExtension(outbox, kAddressFiles));
   scanner_.EndScan();
@@ -74,11 +73,11 @@ OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
 
 OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
   while (scanner_.FindNext()) {
-    addressFile_ = FileSpec(folders_.outboxFolder, true);
+    addressFile_ = FileSpec(account_->outboxFolder, true);
     if (!scanner_.GetEntrySpec(addressFile_) || !CanBeSent(addressFile_)) continue;
     if (!lock_.Acquire(addressFile_.GetFullPath())) continue;
     if (ReadAddressFile(addressFile_)) return ConvertGroup(message);
-    Release();
+    Release(message);
   }
   return OutgoingResult::kNothingLeft;
 }
@@ -90,9 +89,6 @@ bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
 
 // False when there is nobody to send to.
 bool LkBackgrndOutbox::ReadAddressFile(const FileSpec& addressFile) {
-  recipients_.clear();
-  nextRecipient_ = 0;
-  isRefused_ = false;
   const std::optional<std::string> contents = ReadWholeFile(addressFile.GetFullPath());
   if (!contents) return false;
   try {
@@ -120,31 +116,31 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
   message.recipients.clear();
   for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
 
-  FileSpec workFile(folders_.workFolder, true);
+  FileSpec workFile(account_->workFolder, true);
   if (!MakeUniqueFileSpec(workFile, workFile, ".QIM")) {
-    Release();
+    Release(message);
     return OutgoingResult::kFailed;
   }
-  message.file = workFile_ = workFile.GetFullPath();
+  message.file = workFile.GetFullPath();
   message.storedFile = WithExtension(addressFile_, ".EML").GetFullPath();
 
   // The session may be stopped by a message that is served meanwhile: then Release has emptied the list.
   const OutboundOptions options = group[0].options;
   const OutboundFlags flags = group[0].outboundFlags;
   const int32_t result =
-      convert_.ConvertOutbound(options, flags, folders_.installFolder, message.storedFile, message.file);
+      convert_.ConvertOutbound(options, flags, account_->installFolder, message.storedFile, message.file);
   if (!lock_.IsHeld()) {
     DeleteFilePath(message.file);
     return OutgoingResult::kNothingLeft;
   }
   if (result == 0) return OutgoingResult::kReady;
-  Release();
+  Release(message);
   return OutgoingResult::kFailed;
 }
 
 OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
   if (lock_.IsHeld()) {
-    DeleteWorkFile();
+    DeleteFilePath(message.file);
     if (message.status == SendState::kRefused) isRefused_ = true;
     if (HasMoreGroups()) {
       message.status = SendState::kNotSent;
@@ -153,9 +149,7 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
     BookMessage(message);
   }
   const OutgoingResult result = TakeNextMessage(message);
-  if (result != OutgoingResult::kNothingLeft || !PathExists(folders_.outboxFolder + kAddressFiles)) {
-    return result;
-  }
+  if (result != OutgoingResult::kNothingLeft || !MessageFileExists()) return result;
   return StartScan(message);  // for what was written during the session
 }
 
@@ -167,16 +161,16 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   } else if (isSent && !FileSentMessage(WithExtension(addressFile_, ".EML"))) {
     lock_.Forget();
   }
-  Release();
+  Release(message);
 }
 
 bool LkBackgrndOutbox::FileSentMessage(const FileSpec& storedMessage) {
   std::optional<DirectoryRecord> record = RecordOf(storedMessage);
-  FileSpec sentMessage(folders_.sentMailFolder, true);
+  FileSpec sentMessage(account_->sentMailFolder, true);
   if (!record || !MakeUniqueFileSpec(sentMessage, sentMessage, ".EML")) return false;
 
   // The sent mail lists the message before it moves there, so at no moment it is listed nowhere.
-  BaseDirFile sentMail(folders_.sentMailFolder, folders_.sentMailIndex);
+  BaseDirFile sentMail(account_->sentMailFolder, account_->sentMailIndex);
   DirectoryRecord sentRecord = *record;
   sentRecord.SetFileName(sentMessage.GetFileName());
   sentRecord.SetStamp(GetMacEpochTime());
@@ -187,25 +181,21 @@ bool LkBackgrndOutbox::FileSentMessage(const FileSpec& storedMessage) {
   }
   DeleteFileSpec(addressFile_);
   WriteSendingTime(sentMessage, sentRecord.GetStamp());
-  BaseDirFile(folders_.outboxFolder, folders_.outboxIndex).DeleteMessage(*record);
+  BaseDirFile(account_->outboxFolder, account_->outboxIndex).DeleteMessage(*record);
   return true;
 }
 
 void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
   std::optional<DirectoryRecord> record = RecordOf(FileSpec(message.storedFile));
-  if (record) BaseDirFile(folders_.outboxFolder, folders_.outboxIndex).SetFlag40(*record);
+  if (record) BaseDirFile(account_->outboxFolder, account_->outboxIndex).SetFlag40(*record);
 }
 
-void LkBackgrndOutbox::Release() {
-  DeleteWorkFile();
+void LkBackgrndOutbox::Release(const SmtpMessage& message) {
+  DeleteFilePath(message.file);
   recipients_.clear();
   nextRecipient_ = 0;
+  isRefused_ = false;
   lock_.Release();
-}
-
-void LkBackgrndOutbox::DeleteWorkFile() {
-  if (!workFile_.empty()) DeleteFilePath(workFile_);
-  workFile_.clear();
 }
 
 }  // namespace lark

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "convert/desktopmsg/directory_record.h"
@@ -26,7 +25,7 @@ class LkBackgrndOutbox {
  public:
   explicit LkBackgrndOutbox(LkrMessageConvert& convert) : convert_(convert) {}
 
-  // Holds from the next Begin on; a session that runs keeps the folders that it began with.
+  // The account's data must stay as they are while messages are sent.
   void SetAccount(const LkBackgndData& account) { account_ = &account; }
 
   // Whether any list of recipients lies in the outbox, also one that a scan would pass over.
@@ -38,7 +37,7 @@ class LkBackgrndOutbox {
   // Marks the message's index record.
   void FlagRefusedMessage(const SmtpMessage& message);
   // Gives the message up; a later session sends it. Does nothing when there is none.
-  void Release();
+  void Release(const SmtpMessage& message);
 
  private:
   OutgoingResult StartScan(SmtpMessage& message);
@@ -52,11 +51,9 @@ class LkBackgrndOutbox {
 
   void BookMessage(SmtpMessage& message);
   bool FileSentMessage(const FileSpec& storedMessage);
-  void DeleteWorkFile();
 
   LkrMessageConvert& convert_;
   const LkBackgndData* account_ = nullptr;
-  LkBackgndData folders_;  // of the account whose mail is being sent
   DirectoryScanner scanner_;
 
   // The message in progress. It is locked as long as there is one.
@@ -65,7 +62,6 @@ class LkBackgrndOutbox {
   std::vector<MailUser> recipients_;
   size_t nextRecipient_ = 0;  // the first one of the next group
   bool isRefused_ = false;    // by the server, for somebody in any group
-  std::string workFile_;
 };
 
 }  // namespace lark

@@ -139,8 +139,8 @@ TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
   ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
   EXPECT_EQ(message.storedFile, home.Path("OutBox\\1.EML"));
   EXPECT_TRUE(FileExists(home.Path("OutBox\\1.SEM")));
-  outbox.Release();
-  outbox.Release();
+  outbox.Release(message);
+  outbox.Release(message);
   EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
   EXPECT_EQ(SendAll(), "a ");
@@ -149,15 +149,16 @@ TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
 TEST_F(OutboxTest, ASessionThatIsStoppedDuringAConversionSendsNothing) {
   AddMessage("1", "a");
   LkBackgrndOutbox* stopped = nullptr;
-  LkrMessageConvert stoppingConvert(status, {nullptr, [&](const ConversionParams& params, auto...) {
-                                               home.Write(params.internetMessagePath, "");
-                                               stopped->Release();  // by a message that is served meanwhile
-                                               return 0;
-                                             }});
+  SmtpMessage message;
+  LkrMessageConvert stoppingConvert(status,
+                                    {nullptr, [&](const ConversionParams& params, auto...) {
+                                       home.Write(params.internetMessagePath, "");
+                                       stopped->Release(message);  // by a message that is served meanwhile
+                                       return 0;
+                                     }});
   LkBackgrndOutbox stoppedOutbox(stoppingConvert);
   stopped = &stoppedOutbox;
   stoppedOutbox.SetAccount(account);
-  SmtpMessage message;
   EXPECT_EQ(stoppedOutbox.Begin(message), OutgoingResult::kNothingLeft);
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
   EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
@@ -171,20 +172,10 @@ TEST_F(OutboxTest, WhatWasSentButCannotBeFiledIsNotSentAgain) {
   EXPECT_EQ(ListedMessages("OutBox"), Names{"text"});
 }
 
-TEST_F(OutboxTest, ASessionKeepsTheFoldersThatItBeganWith) {
-  AddMessage("1", "a");
-  Outbox other;
-  SmtpMessage message;
-  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
-  outbox.SetAccount(other.account);
-  message.status = SendState::kSent;
-  EXPECT_EQ(outbox.Next(message), OutgoingResult::kNothingLeft);
-  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
-}
-
 TEST(OutboxThatIsKilled, LosesNoMessage) {
   bool isKilled = true;
   int step = 0;
+  int listsWithoutMessage = 0;
   for (; isKilled; step++) {
     SCOPED_TRACE(step);
     Outbox outbox;
@@ -192,8 +183,10 @@ TEST(OutboxThatIsKilled, LosesNoMessage) {
     isKilled = KillBeforeChange(step, [&] { outbox.SendAll(); });
     EXPECT_TRUE(outbox.ListedMessages("OutBox") == Names{"text"} ||
                 outbox.ListedMessages("SentMail") == Names{"text"});
+    if (outbox.Files("OutBox\\1.*") == Names{"1.adr", "1.SEM"}) listsWithoutMessage++;
   }
   EXPECT_GT(step, 10);
+  EXPECT_LE(listsWithoutMessage, 1) << "each makes every later session connect for nothing";
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
 #include "store/lk_folder_manipulator.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "convert/core/errors.h"
 #include "foundation/disk_helpers.h"
+#include "platform/files.h"
 #include "store/base_dir_file.h"
 #include "store/flush_to_disk.h"
 #include "store/lk_bad_address_file.h"
@@ -12,29 +12,18 @@
 namespace lark {
 namespace {
 
-// Whether a work file ends otherwise than a message that has come whole from a server. Only such a message
-// may be the last copy.
-bool IsRemains(std::string_view path) {
-  constexpr std::string_view kEndOfData = "\n.\r\n";
-  File file;
-  file.Open(path, FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting);
-  const std::optional<uint64_t> size = file.Size();
-  if (!size) return false;
-  file.Seek(*size - std::min<uint64_t>(*size, kEndOfData.size()));
-  char end[kEndOfData.size()];
-  const std::optional<size_t> count = file.Read(end, sizeof end);
-  return count && std::string_view(end, *count) != kEndOfData;
-}
-
-// Clears away what a program that was killed has left of its work. Whole messages stay: they couldn't be
-// delivered, and go when they come again.
-void DeleteRemains(const std::string& workFolder) {
-  for (const char* pattern : {"*.QIM", "Vello*.tmp"}) {
-    const auto files = FindFiles(workFolder + pattern);
-    if (!files) continue;
-    for (const FileInfo& file : *files) {
-      if (IsRemains(workFolder + file.name)) DeleteFilePath(workFolder + file.name);
-    }
+// A message that couldn't be delivered comes again with the next check, and so does one that was on its way
+// when the program was killed. Earlier files beside it go then, if it begins with all that they hold. Any
+// other may be the last copy of its message, and stays.
+void DeleteEarlierCopies(const FileSpec& message) {
+  const std::string folder = message.GetDirectoryWithSlash();
+  const auto files = FindFiles(folder + "*" + message.GetExtension());
+  if (!files || files->size() < 2) return;
+  const std::string text = ReadWholeFile(message.GetFullPath()).value_or("");
+  for (const FileInfo& file : *files) {
+    if (file.name == message.GetFileName() || file.size > text.size()) continue;
+    const std::optional<std::string> earlier = ReadWholeFile(folder + file.name);
+    if (earlier && text.starts_with(*earlier)) DeleteFilePath(folder + file.name);
   }
 }
 
@@ -44,16 +33,8 @@ bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   if (!MakeUniqueFileSpec(text, text, ".TXT")) return false;
   if (!FlushToDisk(message.file) || !RenameFileSpec(message.file, text)) return false;
   message.file = text;
+  DeleteEarlierCopies(text);
   return true;
-}
-
-// A record may stand in the index although its entry was reported as failed, when the disk refused only what
-// was written after it. An index that can't be opened hasn't got the record either.
-bool IsListed(BaseDirFile& index, DirectoryRecord& record) {
-  if (!index.Open(kOpenRead | kOpenBinary)) return false;
-  const bool isListed = index.Find(record, BaseDirFile::Answer::kWhetherItMatches) == BaseDirFile::kMatches;
-  index.Close();
-  return isListed;
 }
 
 }  // namespace
@@ -69,9 +50,7 @@ void LkFolderManipulator::SetAccount(const LkBackgndData& account) {
 
 void LkFolderManipulator::ReconcileInboxUids(bool purgeVanished) {
   partialRecords_.clear();
-  if (!account_) return;
-  DeleteRemains(account_->workFolder);
-  partialRecords_ = ReconcileInbox(*account_, purgeVanished);
+  if (account_) partialRecords_ = ReconcileInbox(*account_, purgeVanished);
 }
 
 bool LkFolderManipulator::MakeUniqueQimName(Pop3Message& message) {
@@ -79,36 +58,28 @@ bool LkFolderManipulator::MakeUniqueQimName(Pop3Message& message) {
 }
 
 DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& message) {
-  if (!account_) return DeliveryResult::kNotStored;
-  // A copy: the conversion serves messages, and one of them may bring another user.
-  const LkBackgndData account = *account_;
   ZnFile stored;
-  if (!MakeUniqueFileSpec(stored, FileSpec(account.inboxFolder, true), ".EML")) {
+  if (!account_ || !MakeUniqueFileSpec(stored, FileSpec(account_->inboxFolder, true), ".EML")) {
     return DeliveryResult::kNotStored;
   }
+  DeleteEarlierCopies(message.file);
   const int32_t result =
-      convert_.ConvertInbound(account.installFolder, account.formName, message, stored.GetFullPath());
-  if (result == kMacDiskFull) {
-    // The message is as good as any. It stays on the server until there is room.
-    DeleteFileSpec(stored);
-    return DeliveryResult::kDiskFull;
-  }
+      convert_.ConvertInbound(account_->installFolder, account_->formName, message, stored.GetFullPath());
   DirectoryRecord record;
   if (result != 0 || !BaseDirFile::ReadFileHeader(stored, record) || !FlushToDisk(stored)) {
-    const bool isKept = SaveRawAsText(message, account.deadMailFolder);
     DeleteFileSpec(stored);
-    return isKept ? DeliveryResult::kKeptAsText : DeliveryResult::kNotKept;
+    if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
+    return SaveRawAsText(message, account_->deadMailFolder) ? DeliveryResult::kKeptAsText
+                                                            : DeliveryResult::kNotKept;
   }
 
   record.SetFileName(stored.GetFileName());
   record.SetState(DirectoryRecord::kInUse);
   record.Repair();
   // An identifier is only of use while the server still has something of the message.
-  if (!account.LeavesOnServer() && !record.Has(DirectoryRecord::kPartial)) record.SetUid({});
-  BaseDirFile index(account.inboxFolder, account.inboxIndex);
+  if (!account_->LeavesOnServer() && !record.Has(DirectoryRecord::kPartial)) record.SetUid({});
+  BaseDirFile index(account_->inboxFolder, account_->inboxIndex);
   if (!index.InsertRecord(record, message.uid, CandidatePositions(message.uid), candidateCursor_)) {
-    // The mail comes again with every check, and its text is still in the work file.
-    if (!IsListed(index, record)) DeleteFileSpec(stored);
     return DeliveryResult::kNotIndexed;
   }
   DeleteFileSpec(message.file);

@@ -20,11 +20,11 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
  public:
   explicit LkFolderManipulator(BackgndStatusHandler& status, ConversionEngine engine = {});
 
-  // The account's data must stay where they are until the next call. Before the first one there is no mail.
+  // The account's data must stay as they are while a session uses them. Without an account there is no mail.
   void SetAccount(const LkBackgndData& account);
 
-  // To be called before each POP3 session; also clears the work folder. `purgeVanished` is for mailboxes that
-  // mirror a server folder, and for nothing else: local messages that have gone from the server are deleted.
+  // To be called before each POP3 session. `purgeVanished` is for mailboxes that mirror a server folder, and
+  // for nothing else: local messages that have gone from the server are deleted.
   void ReconcileInboxUids(bool purgeVanished);
 
   bool MakeUniqueQimName(Pop3Message& message) override;
@@ -34,7 +34,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   bool MessageFileExists() override { return outbox_.MessageFileExists(); }
   OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return outbox_.Begin(message); }
   OutgoingResult FetchNextOutgoing(SmtpMessage& message) override { return outbox_.Next(message); }
-  void ReleaseOutgoing(SmtpMessage&) override { outbox_.Release(); }
+  void ReleaseOutgoing(SmtpMessage& message) override { outbox_.Release(message); }
   void FinishOutgoing(SmtpMessage& message) override { outbox_.FlagRefusedMessage(message); }
   bool AppendBadAddress(const FileSpec& errorFile, std::string_view address, std::string_view reply) override;
 

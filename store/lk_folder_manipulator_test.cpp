@@ -82,7 +82,7 @@ TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
       {"bad", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
       {"short", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
       {"bad", "DeadMail", DeliveryResult::kNotKept, 0, 1, 0},
-      {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 0, 1, 0},
+      {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 1, 1, 0},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(std::string(c.text) + (c.missing ? c.missing : ""));
@@ -114,15 +114,20 @@ TEST_F(Delivery, LeavesAMessageOnTheServerWhileTheDiskIsFull) {
   EXPECT_EQ(Files("DeadMail\\*"), Names{});
 }
 
-TEST_F(Delivery, ClearsAwayWhatAKilledProgramHasLeft) {
-  home.Write("BckgWork\\whole.QIM", "Subject: a\r\n\r\n..\r\n.\r\n");
-  home.Write("BckgWork\\half.QIM", "Subject: a\r\n\r\nHel");
-  home.Write("BckgWork\\sent.QIM", "Subject: a\r\n\r\n..\r\n");
-  home.Write("BckgWork\\empty.QIM", "");
-  home.Write("BckgWork\\Vello000.tmp", "{\\rtf1");
-  home.Write("BckgWork\\UIDLIST.DAT", "1 A\r\n");
-  manipulator.ReconcileInboxUids(false);
-  EXPECT_EQ(Files("BckgWork\\*"), (Names{"UIDLIST.DAT", "whole.QIM"}));
+TEST_F(Delivery, KeepsOneCopyOfWhatComesAgain) {
+  const std::string text = "Subject: bad\r\n\r\nHello\r\n.\r\n";
+  home.Write("BckgWork\\half.QIM", text.substr(0, 20));
+  home.Write("BckgWork\\other.QIM", "Subject: another\r\n\r\nHello\r\n.\r\n");
+  Pop3Message message;
+  for (const bool canBeKept : {false, false, true, true}) {
+    SCOPED_TRACE(canBeKept);
+    account.deadMailFolder = home.Path(canBeKept ? "DeadMail\\" : "absent\\");
+    Download(message, text);
+    manipulator.DeliverDownloadedMessage(message);
+    EXPECT_EQ(home.Read(message.file.GetFullPath()), text);
+    EXPECT_EQ(Files("BckgWork\\*").size(), canBeKept ? 1u : 2u) << "the other one may be the last copy";
+    EXPECT_EQ(Files("DeadMail\\*").size(), canBeKept ? 1u : 0u);
+  }
 }
 
 TEST_F(Delivery, TheWholeMessageTakesThePlaceOfItsBeginning) {

@@ -14,7 +14,6 @@ namespace lark {
 namespace {
 
 constexpr size_t kLongestCharsetName = 255;
-constexpr uint8_t kDel = 0x7F;
 
 std::unique_ptr<ByteStream> MakeDecoder(char encoding, std::string_view coded) {
   auto source = std::make_unique<ByteStreamOnMemory>(coded);
@@ -38,12 +37,6 @@ class TextJoiner {
   void AddPlain(char byte) {
     plain_.push_back(byte);
     holdsFold_ |= byte == '\r' || byte == '\n';
-  }
-
-  // White space that reads as one blank.
-  void AddBlank(std::string_view space) {
-    plain_.push_back(' ');
-    holdsFold_ |= space.find('\r') != std::string_view::npos;
   }
 
   // Mailers may split a character between two words, so the bytes of neighbours are joined before they are
@@ -132,32 +125,22 @@ CharsetString DecodeEncodedWords(std::string_view text) {
   return result;
 }
 
-size_t DecodeCommentText(std::string_view comment, CharsetText out) {
-  TextJoiner joiner(out);
-  std::string_view rest = comment.substr(std::min<size_t>(comment.size(), 1));
-  size_t depth = 1;
-  while (!rest.empty() && depth > 0 && rest.front() != kDel) {
-    size_t used = 1;
-    char byte = rest.front();
-    if (byte == '(') ++depth;
-    if (byte == ')') --depth;
-    if (byte == ' ' || byte == '\t' || byte == '\r') {
-      used = std::min(rest.find_first_not_of(" \t\r"), rest.size());
-      joiner.AddBlank(rest.substr(0, used));
-    } else if (auto word = DecodeOneEncodedWord(rest)) {
-      joiner.AddWord(*word);
-      used = word->codedSize;
-    } else if (byte == '\\') {
-      if (rest.size() > 1) joiner.AddPlain(rest[1]);
-      used = std::min<size_t>(rest.size(), 2);
-    } else if (depth > 0) {
-      joiner.AddPlain(byte);
+std::string DecodeCommentText(std::string_view comment) {
+  std::string text;
+  while (!comment.empty()) {
+    const size_t blanks = std::min(comment.find_first_not_of(" \t\r"), comment.size());
+    if (blanks > 0) {
+      const bool isFold = comment.substr(0, blanks).find('\r') != std::string_view::npos;
+      comment.remove_prefix(blanks);
+      const bool isBetweenWords = text.ends_with("?=") && comment.starts_with("=?");
+      if (!(isFold && isBetweenWords)) text.push_back(' ');
+      continue;
     }
-    rest.remove_prefix(used);
+    const bool isPair = comment.size() > 1 && comment[0] == '\\' && comment[1] != '\r';
+    text.push_back(comment[isPair ? 1 : 0]);
+    comment.remove_prefix(isPair ? 2 : 1);
   }
-  for (; depth > 1; --depth) joiner.AddPlain(')');
-  joiner.Finish();
-  return comment.size() - rest.size();
+  return text;
 }
 
 }  // namespace lark

@@ -28,9 +28,8 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
 
 CharsetString DecodeEncodedWords(std::string_view text);
 
-// Appends the text of a comment, without its outer parentheses: folds and blanks become one blank, quoted
-// characters themselves. `comment` begins with the opening parenthesis. The answer is how many bytes the
-// comment takes: it ends with its closing parenthesis, at a DEL, or with `comment`.
-size_t DecodeCommentText(std::string_view comment, CharsetText out);
+// The text of a comment with its parentheses: folds and blanks become one blank, quoted characters
+// themselves. Its encoded words are left for DecodeEncodedWords, which reads the whole header text at once.
+std::string DecodeCommentText(std::string_view comment);
 
 }  // namespace lark

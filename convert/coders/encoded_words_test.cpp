@@ -53,24 +53,17 @@ TEST(EncodedWords, ALongTextIsCutAndNotLost) {
   EXPECT_EQ(Runs(DecodeEncodedWords(words).Text()), "2:" + std::string(253, 'y'));
 }
 
-TEST(EncodedWords, CommentsLoseTheirParenthesesAndFolds) {
+TEST(EncodedWords, CommentsLoseTheirFoldsAndBackslashes) {
   struct Case {
-    std::string_view comment, runs;
-    size_t size;
+    std::string_view comment, text;
   };
   const Case cases[] = {
-      {"(a \t\r b) c", "1:a b", 8}, {"(x (y) =?iso-8859-1?Q?=E9?=)", "1:x (y) |2:\xE9", 28},
-      {"(a\\)b\\", "1:a)b", 6},     {"(a=b(c", "1:a=b(c)", 6},
-      {"(a\x7F)", "1:a", 2},        {"(=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=)", "2:ab", 40},
+      {"(a \t\r b)", "(a b)"},
+      {"(a\\)b (c) \\\\", "(a)b (c) \\"},
+      {"(quotes a fold\\\r b\\", "(quotes a fold\\ b\\"},
+      {"(=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=\r d)", "(=?utf-8?Q?a?==?utf-8?Q?b?= =?utf-8?Q?c?= d)"},
   };
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.comment);
-    CharsetString text;
-    EXPECT_EQ(DecodeCommentText(c.comment, text.Text()), c.size);
-    EXPECT_EQ(Runs(text.Text()), c.runs);
-  }
-  CharsetString text;
-  EXPECT_EQ(DecodeCommentText(std::string(1000000, '('), text.Text()), 1000000u);
+  for (const Case& c : cases) EXPECT_EQ(DecodeCommentText(c.comment), c.text);
 }
 
 }  // namespace

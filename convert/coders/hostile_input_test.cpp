@@ -92,11 +92,7 @@ TEST(Decoders, SurviveDamagedInput) {
         while (FindBinHexStart(text)) continue;
       },
       [](auto source) { DecodeEncodedWords(source->ReadToEnd()).Text().ToMacString(); },
-      [](auto source) {
-        CharsetString text;
-        DecodeCommentText(source->ReadToEnd(), text.Text());
-        text.Text().ToMacString();
-      },
+      [](auto source) { DecodeCommentText(source->ReadToEnd()); },
   };
   for (int round = 0; round < 100; ++round) {
     for (const std::string& seed : seeds) {

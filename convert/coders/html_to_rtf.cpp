@@ -13,7 +13,7 @@
 namespace lark {
 namespace {
 
-constexpr size_t kLongestTag = 255;
+constexpr size_t kLongestTag = 2048;  // the addresses of links can be that long
 constexpr std::string_view kCommentStart = "!--";
 constexpr size_t kLongestReference = 9;  // "#", seven digits and the character behind them
 constexpr size_t kDeepestNesting = 40;
@@ -78,6 +78,7 @@ class HtmlReader {
   void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
   void BreakParagraph(std::string_view = {});
+  void EndParagraph(std::string_view);
   void BreakLine(std::string_view = {});
   void SetBase(std::string_view attributes);
   void BeginLink(std::string_view attributes) { linkTarget_ = ReadHref(attributes); }
@@ -111,8 +112,9 @@ class HtmlReader {
   FormatStack<ParaSpec> savedParas_;
   bool formatUnwritten_ = true;
 
-  bool atParagraphStart_;  // no character since the last paragraph break
-  bool noBreakYet_;        // a paragraph break would only make an empty line
+  bool atParagraphStart_;      // no character since the last paragraph break
+  bool noBreakYet_;            // a paragraph break would only make an empty line
+  bool breakPending_ = false;  // behind a closed paragraph, until text or another break comes
   bool atLineStart_ = true;
   bool firstCharacter_ = true;  // none was written yet
   bool preformatted_ = false;
@@ -169,6 +171,7 @@ void HtmlReader::HandleText(uint8_t character) {
     }
     return;
   }
+  if (breakPending_) BreakParagraph();
   if (!atParagraphStart_ && firstCharacter_) {
     body_.PutControl("\r\n\\par \\pard");
     pendingBlank_ = false;
@@ -218,19 +221,21 @@ void HtmlReader::HandleReference() {
   }
   // A number may do without the semicolon.
   const bool isComplete = ending == ';' || reference.starts_with('#');
-  if (auto text = isComplete ? HtmlReferenceText(reference) : std::nullopt) {
+  const auto text = HtmlReferenceText(reference);
+  if (isComplete && text) {
     if (ending != '\0' && ending != ';') waiting_.insert(0, 1, ending);
     for (uint8_t byte : *text) HandleText(byte);
     return;
   }
-  understood_ = false;
+  const bool isCut = reference.size() == kLongestReference;
+  if (isComplete || text || isCut) understood_ = false;  // it may well have been meant as a character
   if (ending != '\0') reference.push_back(ending);
   waiting_.insert(0, reference);
   HandleText('&');
 }
 
 // The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
-// quoted values.
+// quoted values. What is too long is cut, and the caller then has to keep the page.
 std::string HtmlReader::ReadTag() {
   std::string tag;
   bool quoted = false;
@@ -244,7 +249,11 @@ std::string HtmlReader::ReadTag() {
       if (quoted) continue;
       character_ = ' ';
     }
-    if (tag.size() < kLongestTag) tag.push_back(static_cast<char>(character_));
+    if (tag.size() < kLongestTag) {
+      tag.push_back(static_cast<char>(character_));
+    } else {
+      understood_ = false;
+    }
   }
   return tag;
 }
@@ -270,12 +279,13 @@ constexpr StyleTag kStyleTags[] = {
     {"B", "\\b "},  {"STRONG", "\\b "}, {"/B", "\\b0 "},  {"/STRONG", "\\b0 "}, {"I", "\\i "},
     {"EM", "\\i "}, {"/I", "\\i0 "},    {"/EM", "\\i0 "}, {"U", "\\ul "},       {"/U", "\\ulnone "},
 };
-constexpr std::string_view kIgnoredTags[] = {"META", "HTML", "/HTML", "BODY",   "/BODY", "/P",
-                                             "/BR",  "/DIV", "TITLE", "/TITLE", "HEAD",  "/HEAD"};
+constexpr std::string_view kIgnoredTags[] = {"META", "HTML",  "/HTML",  "BODY", "/BODY",
+                                             "/BR",  "TITLE", "/TITLE", "HEAD", "/HEAD"};
 
 const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
-    {"P", &HtmlReader::BreakParagraph},      {"BR", &HtmlReader::BreakLine},
-    {"DIV", &HtmlReader::BreakLine},         {"BASE", &HtmlReader::SetBase},
+    {"P", &HtmlReader::BreakParagraph},      {"/P", &HtmlReader::EndParagraph},
+    {"BR", &HtmlReader::BreakLine},          {"DIV", &HtmlReader::BreakLine},
+    {"/DIV", &HtmlReader::EndParagraph},     {"BASE", &HtmlReader::SetBase},
     {"A", &HtmlReader::BeginLink},           {"/A", &HtmlReader::EndLink},
     {"FONT", &HtmlReader::BeginFont},        {"/FONT", &HtmlReader::EndFont},
     {"BLOCKQUOTE", &HtmlReader::BeginQuote}, {"/BLOCKQUOTE", &HtmlReader::EndQuote},
@@ -301,14 +311,16 @@ void HtmlReader::HandleTag(std::string_view tag) {
 
 void HtmlReader::BreakParagraph(std::string_view) {
   if (!noBreakYet_) body_.PutControl("\r\n\\par ");
-  noBreakYet_ = pendingBlank_ = false;
+  noBreakYet_ = pendingBlank_ = breakPending_ = false;
   atParagraphStart_ = true;
 }
+
+void HtmlReader::EndParagraph(std::string_view) { breakPending_ = !atParagraphStart_ && !atLineStart_; }
 
 void HtmlReader::BreakLine(std::string_view) {
   body_.PutControl("\\line \r\n");
   atLineStart_ = true;
-  pendingBlank_ = false;
+  pendingBlank_ = breakPending_ = false;
 }
 
 void HtmlReader::SetBase(std::string_view attributes) {
@@ -381,6 +393,7 @@ void HtmlReader::BeginRow(std::string_view) {
 
 void HtmlReader::BeginCell(std::string_view) {
   understood_ = false;
+  breakPending_ = false;
   AddBlank();
 }
 

@@ -44,6 +44,16 @@ TEST_F(HtmlToRtfTest, KeepsTheWordsOfTablesApart) {
              "a\\line \r\nb c\\line \r\nd", false);
 }
 
+TEST_F(HtmlToRtfTest, EndsTheLineOfAClosedParagraph) {
+  ExpectText("<P>a</P><B>b</B>", "a\\b \r\n\\par b\\b0 ");
+  ExpectText("<P>a</P>\r\n<P>b</P> c</P></BODY>", "a\r\n\\par b\r\n\\par c");
+  ExpectText("a<P></P>b<BR></P>c", "a\r\n\\par b\\line \r\nc");
+  ExpectText("<P>a</P><BR>b</P><DIV>c", "a\\line \r\nb\\line \r\nc");
+  ExpectText("a<DIV>b</DIV>c", "a\\line \r\nb\r\n\\par c");
+  ExpectText("<P>a</P><BLOCKQUOTE>b", "a\r\n\\par \\li360 \\ri360 b");
+  ExpectText("<TR><TD><P>a</P></TD><TD>b</TD>", "a b", false);
+}
+
 TEST_F(HtmlToRtfTest, KeepsOneBlankOfAllWhiteSpace) {
   ExpectText("a \t\r\n  b", "a b");
   ExpectText("a\r\nb", "a b");
@@ -60,11 +70,14 @@ TEST_F(HtmlToRtfTest, DecodesCharacterReferences) {
 }
 
 TEST_F(HtmlToRtfTest, TakesOtherAmpersandsForText) {
-  ExpectText("AT & T", "AT & T", false);
-  ExpectText("R&D<B>x</B>", "R&D\\b x\\b0 ", false);
+  ExpectText("AT & T", "AT & T");
+  ExpectText("R&D<B>x</B>&", "R&D\\b x\\b0 &");
+  ExpectText("?a=1&b=2", "?a=1&b=2");
   ExpectText("a &unknown; b", "a &unknown; b", false);
+  ExpectText("a&therefore;b", "a&therefore;b", false);
+  ExpectText("&copy 1998", "&copy 1998", false);
   ExpectText("&#; &#0; &#1234567890;&#9999;", "&#; &#0; &#1234567890;&#9999;", false);
-  ExpectText("&&amp;&", "&&&", false);
+  ExpectText("&&amp;&", "&&&");
 }
 
 TEST_F(HtmlToRtfTest, FollowsFontTags) {
@@ -90,6 +103,9 @@ TEST_F(HtmlToRtfTest, IndentsQuotes) {
 TEST_F(HtmlToRtfTest, WritesAddressesOfLinksAndImages) {
   ExpectText("<BASE HREF=\"dir/page.html\">a<A HREF=/x.html>b</A>", "ab <dir/x.html>");
   ExpectText("a<A HREF=\"http://x.org/\">b</A><A HREF=\"#top\">c</A>", "ab <http://x.org/>c");
+  const std::string longAddress = "http://x.org/" + std::string(1000, 'x');
+  ExpectText("a<A HREF=\"" + longAddress + "\">b</A>", "ab <" + longAddress + ">");
+  ExpectText("a<P ALIGN=" + std::string(3000, 'x') + ">b", "a\r\n\\par b", false);
   ExpectText("<P><IMG SRC=p.gif> b", "(p.gif) b", false);
   ExpectText("a <IMG ISMAP ALT=\"a b\" SRC=\"p{.gif\">", "a (p\\{.gif)", false);
 }

@@ -1,6 +1,6 @@
 #include "convert/core/line_tools.h"
 
-#include <string>
+#include <algorithm>
 
 #include "convert/core/str255.h"
 
@@ -13,9 +13,13 @@ bool SkipByte(ByteStream& stream, uint8_t byte) {
   return true;
 }
 
-bool EndsBoundary(ByteStream& stream) {
-  return stream.AtEnd() ||
-         std::string_view(" \t\r\n").find(static_cast<char>(stream.PeekByte())) != std::string_view::npos;
+constexpr std::string_view kDashes = "--";
+
+bool IsDelimiter(std::string_view behindDashes, std::string_view boundary) {
+  if (!behindDashes.starts_with(boundary)) return false;
+  std::string_view rest = behindDashes.substr(boundary.size());
+  if (rest.starts_with("--")) return !rest.starts_with("---");
+  return rest.empty() || std::string_view(" \t\r\n").find(rest[0]) != std::string_view::npos;
 }
 
 Str255 DelimiterLine(std::string_view before, std::string_view boundary, std::string_view after) {
@@ -60,18 +64,36 @@ void SkipRestOfLine(ByteStream& stream) {
 
 bool ConsumeDoubleDash(ByteStream& stream) { return SkipByte(stream, '-') && SkipByte(stream, '-'); }
 
-std::optional<BoundaryLine> FindBoundaryLine(FileStream& stream, std::string_view boundary) {
+BoundaryLine FindBoundaryLine(FileStream& stream, std::span<const std::string> boundaries) {
+  constexpr size_t kBehindBoundary = 3;  // bytes that tell whether it is one
+  size_t longest = 0;
+  for (const std::string& boundary : boundaries) longest = std::max(longest, boundary.size());
+  std::string line;
+
   // The line end before the delimiter belongs to it, and may have been read already.
   SkipLineEnd(stream);
   stream.StepBack(2);
-  std::string pattern = std::string("\r\n--").append(boundary);
-  while (auto position = stream.FindBytes(pattern)) {
-    bool morePartsFollow = EndsBoundary(stream);
-    if (!morePartsFollow && !ConsumeDoubleDash(stream)) continue;
+  while (auto position = stream.FindBytes("\r\n--")) {
+    stream.StepBack(std::ssize(kDashes));
+    line.resize(kDashes.size() + longest + kBehindBoundary);
+    line.resize(stream.Read(line.data(), line.size()));
+    size_t level = LevelOfBoundaryLine(line, boundaries);
+    size_t used = kDashes.size() + (level > 0 ? boundaries[level - 1].size() : 0);
+    stream.StepBack(static_cast<int64_t>(line.size() - used));
+    if (level == 0) continue;
+    bool morePartsFollow = !ConsumeDoubleDash(stream);
     SkipBlanks(stream);
-    return BoundaryLine{*position, morePartsFollow};
+    return {*position, level, morePartsFollow};
   }
-  return std::nullopt;
+  return {.position = stream.Tell()};
+}
+
+size_t LevelOfBoundaryLine(std::string_view line, std::span<const std::string> boundaries) {
+  if (!line.starts_with(kDashes)) return 0;
+  line.remove_prefix(kDashes.size());
+  size_t level = boundaries.size();
+  while (level > 0 && !IsDelimiter(line, boundaries[level - 1])) --level;
+  return level;
 }
 
 void WriteBoundaryLine(VELLO_File& file, std::string_view boundary) {

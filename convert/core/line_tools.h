@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
-#include <optional>
+#include <span>
+#include <string>
 #include <string_view>
 
 #include "convert/core/byte_stream.h"
@@ -24,15 +26,18 @@ void SkipRestOfLine(ByteStream& stream);
 // Tells whether "--" came next. A single dash is consumed too.
 bool ConsumeDoubleDash(ByteStream& stream);
 
+// A delimiter line of one of the multiparts around a place. Their boundaries are given from the outermost on.
 struct BoundaryLine {
-  int64_t position;  // of the CR LF before the delimiter: the part before ends here
-  bool morePartsFollow;
+  int64_t position = 0;  // of the CR LF before the delimiter: the part before ends here
+  size_t level = 0;      // of its multipart: 1 for the outermost, 0 when there is no delimiter line
+  bool morePartsFollow = false;
 };
 
-// Searches forward for a delimiter line of a multipart body, the one at the present position included, and
-// leaves the stream at that line's end. A boundary that merely begins another one doesn't count. Without a
-// delimiter line the stream stands at its end.
-std::optional<BoundaryLine> FindBoundaryLine(FileStream& stream, std::string_view boundary);
+// Searches forward for a delimiter line, the one at the present position included, and leaves the stream at
+// that line's end. Without one, the stream and the position are at the end of the data.
+BoundaryLine FindBoundaryLine(FileStream& stream, std::span<const std::string> boundaries);
+// The level of the line's multipart. A boundary that merely begins another one doesn't count.
+size_t LevelOfBoundaryLine(std::string_view line, std::span<const std::string> boundaries);
 
 // The delimiter lines of a multipart body: between two parts, before the first one, after the last one. A
 // boundary that makes the line longer than 255 bytes throws vello_failure {1, 'StrE'}.

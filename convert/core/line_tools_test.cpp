@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 #include "convert/core/errors.h"
 #include "convert/core/memory_stream.h"
 #include "testing/temporary_home.h"
@@ -49,24 +52,38 @@ class BoundaryTest : public testing::Test {
   TemporaryHome home;
 };
 
-TEST_F(BoundaryTest, FindsTheDelimiterLinesOfItsOwnBody) {
+TEST_F(BoundaryTest, FindsTheDelimiterLinesOfTheBodiesAroundIt) {
   std::string body =
       "\r\n\r\n--X1\r\none --X1\r\n--X10\r\ninner\r\n--X10--\r\n--X1-\r\n--X1 \t\r\ntwo\n--X1\n\r\n--X1-- "
       "\r\nepilogue";
   VELLO_File file(home.Write("body", body));
   file.Open(EngineOpen::kRead);
-  FileStream stream(file);
-  stream.Skip(4);
 
-  for (bool more : {true, true, false}) {
-    auto line = FindBoundaryLine(stream, "X1");
-    ASSERT_TRUE(line);
-    EXPECT_EQ(body.substr(static_cast<size_t>(line->position), 6), "\r\n--X1");
-    EXPECT_EQ(line->morePartsFollow, more);
-    EXPECT_EQ(stream.PeekByte(), '\r');
+  struct Case {
+    std::vector<std::string> boundaries;
+    std::vector<std::string> lines;  // as they were found, from the level on
+  };
+  const Case cases[] = {
+      {{"X1"}, {"1 --X1", "1 --X1 \t", "1 --X1-- "}},
+      {{"X10", "X1"}, {"2 --X1", "1 --X10", "1 --X10--", "2 --X1 \t", "2 --X1-- "}},
+      {{"X2"}, {}},
+  };
+  for (const Case& c : cases) {
+    FileStream stream(file);
+    stream.Skip(4);
+    std::vector<std::string> lines;
+    BoundaryLine line;
+    while ((line = FindBoundaryLine(stream, c.boundaries)).level > 0) {
+      auto start = static_cast<size_t>(line.position) + 2;
+      lines.push_back(std::to_string(line.level) + ' ' +
+                      body.substr(start, static_cast<size_t>(stream.Tell()) - start));
+      EXPECT_EQ(line.morePartsFollow, lines.back().find("--", 4) == std::string::npos);
+      EXPECT_EQ(stream.PeekByte(), '\r');
+    }
+    EXPECT_EQ(lines, c.lines);
+    EXPECT_EQ(line.position, std::ssize(body));
+    EXPECT_TRUE(stream.AtEnd());
   }
-  EXPECT_FALSE(FindBoundaryLine(stream, "X1"));
-  EXPECT_TRUE(stream.AtEnd());
 }
 
 TEST_F(BoundaryTest, WritesDelimiterLines) {

@@ -52,17 +52,6 @@ void TakeWord(MailLexer& lexer, std::string& text) {
   lexer.NextToken();
 }
 
-// With single blanks and without the backslashes of quoted characters.
-std::string CommentText(std::string_view comment) {
-  std::string text;
-  for (size_t i = 0; i < comment.size(); ++i) {
-    bool isBlank = IsOneOf(comment[i], {' ', '\t', '\r'});
-    if (comment[i] == '\\' && i + 1 < comment.size() && comment[i + 1] != '\r') ++i;
-    if (!isBlank || text.back() != ' ') text.push_back(isBlank ? ' ' : comment[i]);
-  }
-  return text;
-}
-
 bool IsEncodedWord(const MailLexer& lexer) {
   return lexer.Token() == TokenEncodedWord && DecodeOneEncodedWord(lexer.TokenBytes());
 }
@@ -345,9 +334,6 @@ std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes) {
     const bool isDelimited = IsOneOf(lexer.Token(), {TokenQuotedString, TokenComment, TokenDomainLiteral});
     if (isDelimited && quotes == Quotes::kKeep) {
       text += JoinEncodedWords(WithoutLineEnds(lexer.TokenBytes()));
-      lexer.NextToken();
-    } else if (lexer.Token() == TokenComment) {
-      text += CommentText(lexer.TokenBytes());
       lexer.NextToken();
     } else if (lexer.Token() == TokenDomainLiteral) {
       text += '[';

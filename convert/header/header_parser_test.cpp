@@ -54,17 +54,17 @@ TEST(HeaderParser, KeepsTheNeighboursOfABadField) {
       "Date: x\r"
       "Received: from a by b\r"
       "To (comment): a@b\r"
-      "X-Mailer: Foo \r\t 2.0\r"
+      "X-Mailer: Foo \r\t 2.0 (a\\)\r  =?iso-8859-1?Q?=E9?=)\r"
       "Posted: 9 Dec 98 8:05 EST (comment)\r"
       "\rbody";
   EXPECT_EQ(FieldShapes(header),
             "23(-1[1:Hi])\n"
-            "25[1:x-mailer](-1[1:Foo 2.0])\n"
+            "25[1:x-mailer](-1[1:Foo 2.0 (a) |2:\xE9|1:)])\n"
             "21(30(-1[1:9] -1[1:Dec] -1[1:98] -1[1:8:05] -1[1:EST]))\n");
   EXPECT_EQ(FieldShapes(header, HeaderMode::kRaw),
             "25[1:subject](-1[1:Hi])\n"
             "25[1:received](-1[1:from a by b])\n"
-            "25[1:x-mailer](-1[1:Foo 2.0])\n"
+            "25[1:x-mailer](-1[1:Foo 2.0 (a) |2:\xE9|1:)])\n"
             "25[1:posted](-1[1:9 Dec 98 8:05 EST (comment)])\n");
 }
 

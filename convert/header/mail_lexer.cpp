@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "convert/coders/encoded_words.h"
 #include "convert/core/byte_stream.h"
 
 namespace lark {
@@ -190,6 +191,7 @@ void MailLexer::SkipQuotedPair() {
 
 std::string MailLexer::TokenText() const {
   std::string_view bytes = TokenBytes();
+  if (token_ == TokenComment) return DecodeCommentText(bytes);
   if (token_ != TokenQuotedString && token_ != TokenDomainLiteral) return std::string(bytes);
   std::string text;
   for (char c : bytes.substr(1, bytes.size() - 2)) {

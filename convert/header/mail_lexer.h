@@ -41,7 +41,7 @@ class MailLexer {
   // The current token's bytes as they stand in the header.
   std::string_view TokenBytes() const { return std::string_view(text_).substr(start_, scan_ - start_); }
   // What a quoted string or domain literal holds, each run of blanks and folds as one blank. Quoted pairs
-  // keep their backslash. Any other token: its bytes.
+  // keep their backslash. A comment: what DecodeCommentText makes of it. Any other token: its bytes.
   std::string TokenText() const;
 
  private:

@@ -161,6 +161,15 @@ Text00.htm [<!DOCTYPE html><html><head><title>News</title>|
 <body><p>Price&nbsp;&mdash; 5&euro;&hellip; &rsquo;ok&rsquo;</p></body></html>|
 ]
 )"},
+    {"HTML with bare ampersands and text behind a paragraph",
+     R"(From: a@x.org
+Subject: Page
+MIME-Version: 1.0
+Content-Type: text/html
+
+<p>AT & T</p><b>R&D</b>
+)",
+     "a <a@x.org>\nPage\nstyled [AT & T|R&D]\n"},
     {"attachments with the names that mailers give them",
      R"(From: a@x.org
 Subject: Files

@@ -6,7 +6,6 @@
 #include "convert/coders/quoted_printable.h"
 #include "convert/core/byte_buffer.h"
 #include "convert/core/crlf_converter.h"
-#include "convert/core/line_tools.h"
 #include "convert/header/header_parser.h"
 #include "convert/mime/doubled_dot_remover.h"
 #include "convert/mime/try_decoding.h"
@@ -24,13 +23,6 @@ FourCharCode MacTypeFromHex(std::string text) {
   FourCharCode code = 0;
   for (uint8_t c : text) code = code << 4 | ((c >= 'A' ? c - 'A' + 10 : c - '0') & 15);
   return code;
-}
-
-bool IsDelimiter(std::string_view line, std::string_view boundary) {
-  if (!line.starts_with(boundary)) return false;
-  std::string_view rest = line.substr(boundary.size());
-  if (rest.starts_with("--")) return !rest.starts_with("---");
-  return rest.empty() || std::string_view(" \t\r\n").find(rest[0]) != std::string_view::npos;
 }
 
 // A line with its end; empty at the end of the data.
@@ -119,7 +111,7 @@ std::unique_ptr<MailHeader> PartTreeReader::ReadPartHeader() {
   std::string text;
   while (text.size() < MailLexer::kMaxHeaderBytes) {
     std::string line = TakeLine(message_);
-    if (line.starts_with("--") && LevelOfDelimiter(line.substr(2)) > 0) {
+    if (LevelOfBoundaryLine(line, boundaries_) > 0) {
       // The empty line is missing, and the next part begins already.
       message_.StepBack(static_cast<int64_t>(line.size()));
       break;
@@ -177,37 +169,9 @@ std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t 
 }
 
 void PartTreeReader::FindDelimiter() {
-  if (boundaries_.empty() || partCount_ >= kMaxMailParts) {
-    message_.SkipToEnd();
-    delimiter_ = {.position = message_.Tell()};
-    return;
-  }
-  constexpr size_t kBehindBoundary = 3;  // bytes that tell whether it is one
-  size_t longest = 0;
-  for (const std::string& boundary : boundaries_) longest = std::max(longest, boundary.size());
-  std::string line;
-
-  // The line end before the delimiter belongs to it, and may have been read already.
-  SkipLineEnd(message_);
-  message_.StepBack(2);
-  while (auto position = message_.FindBytes("\r\n--")) {
-    line.resize(longest + kBehindBoundary);
-    line.resize(message_.Read(line.data(), line.size()));
-    size_t level = LevelOfDelimiter(line);
-    size_t used = level > 0 ? boundaries_[level - 1].size() : 0;
-    message_.StepBack(static_cast<int64_t>(line.size() - used));
-    if (level == 0) continue;
-    delimiter_ = {*position, level, !ConsumeDoubleDash(message_)};
-    return;
-  }
-  delimiter_ = {.position = message_.Tell()};
-}
-
-// `line` is what follows the two dashes. 0 when it is no delimiter.
-size_t PartTreeReader::LevelOfDelimiter(std::string_view line) const {
-  size_t level = boundaries_.size();
-  while (level > 0 && !IsDelimiter(line, boundaries_[level - 1])) --level;
-  return level;
+  const bool onlyTheEndCounts = boundaries_.empty() || partCount_ >= kMaxMailParts;
+  if (onlyTheEndCounts) message_.SkipToEnd();
+  delimiter_ = FindBoundaryLine(message_, boundaries_);
 }
 
 }  // namespace lark

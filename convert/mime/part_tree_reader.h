@@ -4,10 +4,10 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "convert/core/file_stream.h"
+#include "convert/core/line_tools.h"
 #include "convert/header/mail_header.h"
 #include "convert/mime/current_text_part.h"
 #include "convert/mime/mail_part.h"
@@ -26,13 +26,6 @@ class PartTreeReader {
   void ReadEntity(CMailPart& part, const MailHeader& header);
 
  private:
-  // Where the search for a delimiter ended.
-  struct Delimiter {
-    int64_t position = 0;  // the body before it ends here
-    size_t level = 0;  // of the multipart that it belongs to, the outermost is 1; 0 at the end of the message
-    bool morePartsFollow = false;
-  };
-
   void ReadContentFields(CMailPart& part, const MailHeader& header);
   bool ParseMultipartBody(CMailPart& part, bool isAlternative);
   std::unique_ptr<CMailPart> ReadBodyPart(int depth);
@@ -42,12 +35,11 @@ class PartTreeReader {
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
 
   void FindDelimiter();
-  size_t LevelOfDelimiter(std::string_view line) const;
 
   FileStream& message_;
   CurrentTextPart& textPart_;
   std::vector<std::string> boundaries_;  // of the multiparts around the present place
-  Delimiter delimiter_;
+  BoundaryLine delimiter_;               // where the last search for one ended
   size_t partCount_ = 0;
 };
 

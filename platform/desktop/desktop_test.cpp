@@ -142,9 +142,9 @@ TEST_F(DesktopTest, AWaitForMessagesLetsQtWork) {
 TEST_F(DesktopTest, TheMenuPostsTheChosenCommand) {
   PopupMenu menu;
   menu.Append(110, "Open Larkspire\tCtrl+O");
+  menu.Append(108, "Open LK Pro Scrollbell");
   menu.AppendSeparator();
   menu.Append(105, "&Work Online");
-  menu.Insert(1, 108, "Open LK Pro Scrollbell");
   EXPECT_EQ(menu.Commands(), (std::vector<uint32_t>{110, 108, 0, 105}));
   menu.Modify(105, "Immediately Cancel", false);
   EXPECT_EQ(menu.Text(105), "Immediately Cancel");

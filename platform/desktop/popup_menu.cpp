@@ -22,12 +22,6 @@ void PopupMenu::Append(uint32_t command, std::string_view text) {
 
 void PopupMenu::AppendSeparator() { menu_.addSeparator()->setData(0u); }
 
-void PopupMenu::Insert(int position, uint32_t command, std::string_view text) {
-  QAction* item = new QAction(Display(text), &menu_);
-  item->setData(command);
-  menu_.insertAction(menu_.actions().value(position), item);
-}
-
 void PopupMenu::Modify(uint32_t command, std::string_view text, bool isEnabled) {
   if (QAction* item = Find(command)) item->setText(Display(text));
   Enable(command, isEnabled);

@@ -15,8 +15,6 @@ class PopupMenu {
  public:
   void Append(uint32_t command, std::string_view text);
   void AppendSeparator();
-  // Before the item that is at `position` now, counted from 0.
-  void Insert(int position, uint32_t command, std::string_view text);
   // Nothing happens when the menu lacks the command.
   void Modify(uint32_t command, std::string_view text, bool isEnabled);
   void Enable(uint32_t command, bool isEnabled);

@@ -22,8 +22,6 @@ class ClientUser {
   // account, which is called after him and uses 127.0.0.1 with the password "secret".
   explicit ClientUser(std::string folderName);
 
-  const std::string& FolderName() const { return folderName_; }
-
   AccountsPrefs accounts;
   RelaySystemPrefs system;
   RelaySendReceivePrefs sendReceive;
