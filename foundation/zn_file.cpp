@@ -93,7 +93,7 @@ void ZnFileWrite(ZnFile& file, const void* buffer, size_t length) {
 void ZnFileSeek(ZnFile& file, int64_t offset, ZnSeekFrom from) {
   const auto direction = from == ZnSeekFrom::kBeginning ? std::ios_base::beg
                          : from == ZnSeekFrom::kCurrent ? std::ios_base::cur
-                                                      : std::ios_base::end;
+                                                        : std::ios_base::end;
   file.seekg(offset, direction);
 }
 

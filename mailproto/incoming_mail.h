@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -21,6 +22,9 @@ enum class DeliveryResult : uint8_t {
   kDiskFull = 5,  // nothing is wrong with the message; the next ones would fail as well
 };
 
+// A mailbox index holds only so much of an identifier. Some servers give longer ones than they may.
+constexpr size_t kLongestStoredUid = 73;
+
 // What a POP3 session needs of the mail store, for the account that is being checked.
 class IncomingMail {
  public:
@@ -32,8 +36,8 @@ class IncomingMail {
   // Takes the message from its work file into the inbox. May pump messages.
   virtual DeliveryResult DeliverDownloadedMessage(Pop3Message& message) = 0;
 
-  // The server's identifiers of all messages that a mailbox index lists, in any order. None when the index
-  // can't be read to its end.
+  // The server's identifiers of all messages that a mailbox index lists, as it holds them, in any order. None
+  // when the index can't be read to its end.
   virtual std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) = 0;
 };
 

@@ -116,7 +116,8 @@ std::vector<Pop3MailListEntry> Pop3MailListHandler::FindNewMessages() {
   std::vector<Pop3MailListEntry> found;
   for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
     const auto size = sizeOf.find(message.number);
-    if (known.contains(message.id) || size == sizeOf.end()) continue;
+    const bool isKnown = known.contains(message.id.substr(0, kLongestStoredUid));
+    if (isKnown || size == sizeOf.end()) continue;
     found.push_back({message.number, size->second, false, message.id});
   }
   return found;

@@ -42,6 +42,14 @@ TEST_F(ListStep, OffersWhatTheInboxDoesntKnow) {
   EXPECT_EQ(status_.posts, "3,0,0 10,0,0 8,1,2 8,2,2 5,0,0 ");
 }
 
+TEST_F(ListStep, KnowsLongIdentifiersByWhatAnIndexHolds) {
+  const std::string longest(kLongestStoredUid, 'u');
+  mails_ = {{longest + "-1", "a\r\n"}, {longest.substr(1) + "-2", "b\r\n"}};
+  inbox_->known = {{ZNString(longest)}};
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 QUIT ");
+}
+
 TEST_F(ListStep, KeepsTheListBefore) {
   home_.Write(data_.workFolder + "UIDPREV.DAT", "older");
   home_.Write(data_.workFolder + "UIDLIST.DAT", "");

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "mailproto/incoming_mail.h"
 #include "store/mail_folders_test_support.h"
 
 namespace lark {
@@ -109,7 +110,7 @@ TEST_F(InboxReconciliationTest, KnowsLongIdentifiersByWhatARecordHolds) {
   home.Write("BckgWork\\UIDLIST.DAT", "1 " + uid + "\r\n.\r\n");
   SetRecords("InBox", {MakeRecord("2.EML", uid)});
   ReconcileInbox(account, true);
-  EXPECT_EQ(Records("InBox")[0].GetUid(), uid.substr(0, 73));
+  EXPECT_EQ(Records("InBox")[0].GetUid(), uid.substr(0, kLongestStoredUid));
   EXPECT_TRUE(FileExists(home.Path("InBox\\2.EML")));
 }
 
