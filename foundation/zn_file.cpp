@@ -102,20 +102,27 @@ int64_t ZnFileTell(ZnFile& file) {
 }
 
 bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix) {
-  constexpr int kMaxTries = 32767;
+  constexpr uint32_t kMaxTries = 32767;
   constexpr size_t kNameLength = 8;
   FileSpec candidate = folder;
   if (!suffix.empty()) candidate.SetPath(suffix);
-  auto counter = static_cast<uint32_t>(UnixMilliseconds() + int64_t{LocalOffsetMinutes()} * 60 * 1000);
-  for (int i = 0; i < kMaxTries; i++) {
+  const auto isTaken = [&](uint32_t count) {
     // Backwards, so that the digit that changes with each count comes first and stays when the name is cut.
-    std::string name = std::to_string(static_cast<int32_t>(++counter));
+    std::string name = std::to_string(static_cast<int32_t>(count));
     std::reverse(name.begin(), name.end());
     candidate.SetPath(name.substr(0, kNameLength));
-    if (!FileSpecExists(candidate)) {
-      out = candidate;
-      return true;
-    }
+    return FileSpecExists(candidate);
+  };
+  const auto now = static_cast<uint32_t>(UnixMilliseconds() + int64_t{LocalOffsetMinutes()} * 60 * 1000);
+  uint32_t counter = now;
+  // Files that come faster than milliseconds use up the names of the time ahead: the search goes on behind.
+  thread_local uint32_t lastAhead = 0;
+  if (lastAhead - now < kMaxTries && isTaken(lastAhead)) counter = lastAhead;
+  for (uint32_t i = 0; i < kMaxTries; i++) {
+    if (isTaken(++counter)) continue;
+    if (counter != now + 1) lastAhead = counter;
+    out = candidate;
+    return true;
   }
   return false;
 }

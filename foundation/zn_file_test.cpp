@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "platform/clock.h"
+#include "platform/files.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -164,6 +167,24 @@ TEST(MakeUniqueFileSpec, TakesTheFirstFreeNameOfTheClock) {
   home.Write("39184577.eml", "");
   ASSERT_TRUE(MakeUniqueFileSpec(spec, spec, ".EML"));
   EXPECT_EQ(spec.GetFullPath(), home.Path("49184577.EML"));
+}
+
+// Mail may come faster than the clock moves on; each name is found at once all the same.
+TEST(MakeUniqueFileSpec, GoesOnBehindTheNamesOfTheSameMoment) {
+  TemporaryHome home;
+  FakeClock clock(1173103620000);
+  FileSpec spec(home.MakeFolder("full"), true);
+  constexpr int kCount = 1500;
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < kCount; i++) {
+    ASSERT_TRUE(MakeUniqueFileSpec(spec, spec, ".EML"));
+    home.Write("full\\" + spec.GetFileName(), "");
+  }
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_EQ(FindFiles(home.Path("full\\*"))->size(), size_t{kCount});
+  FileSpec other(home.MakeFolder("empty"), true);
+  ASSERT_TRUE(MakeUniqueFileSpec(other, other, ".EML"));
+  EXPECT_EQ(other.GetFileName(), "39184577.EML");
 }
 
 }  // namespace

@@ -107,10 +107,15 @@ FileError WriteAll(int descriptor, const void* data, size_t size) {
   return FileError::kNone;
 }
 
-// A name in the same folder that nobody else uses, and that no search for an extension finds.
+// A name in the same folder that nobody else uses, and that no search for an extension finds. A process that
+// was cut off may have left its file, and process numbers come again.
 std::string NameBeside(const std::string& hostPath) {
   static std::atomic<unsigned> count = 0;
-  return hostPath + ".~" + std::to_string(getpid()) + "-" + std::to_string(count++);
+  std::string name;
+  do {
+    name = hostPath + ".~" + std::to_string(getpid()) + "-" + std::to_string(count++);
+  } while (IsThere(name));
+  return name;
 }
 
 bool FlushToDisk(const std::string& hostPath) {

@@ -158,6 +158,17 @@ TEST(Files, AreReplacedWholeAndStayPrivate) {
   EXPECT_EQ(FindFiles(home.Path("*"))->size(), 1u) << "nothing is left beside it";
 }
 
+TEST(Files, AreReplacedBesideTheRemainsOfAProcessWithTheSameNumber) {
+  TemporaryHome home;
+  const std::string path = home.Write("Secret", "old");
+  for (int i = 0; i < 1000; ++i) {
+    const std::string remains = path + ".~" + std::to_string(getpid()) + "-" + std::to_string(i);
+    ASSERT_EQ(TryOpen(remains, FileShare::kNone, FileCreate::kCreateNew), FileError::kNone);
+  }
+  EXPECT_EQ(WriteWholeFile(path, "new"), FileError::kNone);
+  EXPECT_EQ(home.Read("Secret"), "new");
+}
+
 TEST(Files, TellTheirTimesAndKinds) {
   TemporaryHome home;
   const std::string path = home.Write("a.txt", "text");
