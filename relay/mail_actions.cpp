@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "mailproto/mail_texts.h"
+#include "platform/desktop/fonts.h"
 #include "relay/lk_pop_user_verify.h"
 #include "relay/relay_texts.h"
 #include "relay/scoped_value.h"
@@ -45,11 +46,25 @@ std::string DescribeFailure(const std::exception& error) {
   return LoadString(MailText::kFileError);
 }
 
+// Styled text gets the faces that this screen can show.
+ConversionEngine EngineWithFonts() {
+  ConversionEngine engine;
+  engine.convertInbound = [](ConversionParams params) {
+    params.fontAvailable = IsFontInstalled;
+    return ConvertInbound(params);
+  };
+  return engine;
+}
+
 }  // namespace
 
 MailActions::MailActions(RelayUser& user, CsWinPlatformData& platformData, BackgndStatusHandler& status,
                          TransferObserver& observer)
-    : user_(user), platformData_(platformData), status_(status), observer_(observer) {}
+    : user_(user),
+      platformData_(platformData),
+      status_(status),
+      observer_(observer),
+      folders_(status, EngineWithFonts()) {}
 
 bool MailActions::CheckAllMail(Pop3Mode mode) {
   platformData_.SetDialUp(true);

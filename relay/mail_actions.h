@@ -86,7 +86,7 @@ class MailActions {
   BackgndStatusHandler& status_;
   TransferObserver& observer_;
   ZnLogFile log_;
-  LkFolderManipulator folders_{status_};
+  LkFolderManipulator folders_;
   LkBackgndData data_;  // of the account whose turn it is; never changes while a session runs
   bool isBusy_ = false;
   bool wasAborted_ = false;

@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "convert/coders/fonts.h"
 #include "convert/coders/html_text.h"
 #include "convert/coders/tag_scanner.h"
+#include "convert/core/conversion_params.h"
 
 namespace lark {
 namespace {

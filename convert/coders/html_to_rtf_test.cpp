@@ -96,6 +96,11 @@ TEST_F(HtmlToRtfTest, ChoosesTheFirstFaceThatIsInstalled) {
   EXPECT_NE(head.find("{\\f2 Third;}"), std::string::npos) << head;
 }
 
+TEST_F(HtmlToRtfTest, ReplacesMacintoshFacesThatAreMissing) {
+  ExpectText("a<FONT FACE=Geneva>b<FONT FACE=Times>c", "a\\f1 b\\f2 c");
+  EXPECT_NE(head.find("{\\f1 Geneva;}{\\f2 Times New Roman;}"), std::string::npos) << head;
+}
+
 TEST_F(HtmlToRtfTest, IndentsQuotes) {
   ExpectText("a<BLOCKQUOTE>b</BLOCKQUOTE>c", "a\r\n\\par \\li360 \\ri360 b\r\n\\par \\li0 \\ri0 c");
 }

@@ -1,9 +1,9 @@
 #include "convert/coders/rtf_tables.h"
 
 #include "convert/coders/charset_registry.h"
-#include "convert/coders/fonts.h"
 #include "convert/coders/rtf_body.h"
 #include "convert/coders/tag_scanner.h"
+#include "convert/core/conversion_params.h"
 
 namespace lark {
 namespace {

@@ -60,6 +60,7 @@ class RtfTest : public testing::Test {
   ConversionParams ParamsWithWorkFolder() {
     ConversionParams params;
     params.workFolder = home.MakeFolder("Work");
+    params.fontAvailable = [](std::string_view face) { return face == "Verdana" || face == "Geneva"; };
     return params;
   }
 

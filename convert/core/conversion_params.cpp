@@ -46,6 +46,11 @@ bool GetLargeMessageFlag() { return RunningParams().largeMessage; }
 uint32_t GetMessageSize() { return RunningParams().messageSize; }
 std::string GetUniqueId() { return RunningParams().uniqueId; }
 
+bool FontAvailable(std::string_view face) {
+  const auto& isInstalled = RunningParams().fontAvailable;
+  return isInstalled && isInstalled(face);
+}
+
 bool PollProgress() { return !runningConversion || runningConversion->Poll(); }
 
 }  // namespace lark

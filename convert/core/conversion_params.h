@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 namespace lark {
 
@@ -17,6 +18,8 @@ struct ConversionParams {
   std::string accountText;          // handed to the inbound conversion unchanged
   // Called every quarter of a second or so while files are read and written; false cancels the conversion.
   std::function<bool()> progressCallback;
+  // Whether a font is installed. None where nothing can be shown: then no font is.
+  std::function<bool(std::string_view face)> fontAvailable;
   uint16_t conversionMode = 0;  // kWriteUndecoded skips the parsing
   bool largeMessage = false;    // only the start of the message was fetched
   std::string uniqueId;         // of the message on its POP3 server; empty for none
@@ -58,6 +61,7 @@ std::string GetSupportFolder();
 bool GetLargeMessageFlag();
 uint32_t GetMessageSize();
 std::string GetUniqueId();
+bool FontAvailable(std::string_view face);
 
 // False when the running conversion was cancelled. Files poll after every read and write; long work without
 // files may too.

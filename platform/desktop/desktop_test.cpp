@@ -5,6 +5,7 @@
 
 #include <QCheckBox>
 #include <QDialog>
+#include <QFontDatabase>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
@@ -12,6 +13,7 @@
 #include <fstream>
 
 #include "platform/desktop/dialogs.h"
+#include "platform/desktop/fonts.h"
 #include "platform/desktop/icons.h"
 #include "platform/desktop/offscreen_application.h"
 #include "platform/desktop/popup_menu.h"
@@ -236,6 +238,13 @@ TEST_F(DesktopTest, PicturesComeFromTheProgramsResources) {
   static const ByteBlocks blocks{{"ICON", "3999", bytes}};
   EXPECT_EQ(LoadIcon(3999).pixmap(2, 2).toImage().pixelColor(1, 1), QColor(255, 0, 0));
   EXPECT_TRUE(LoadIcon(3998).isNull());
+}
+
+TEST_F(DesktopTest, InstalledFontsAreKnownInEitherCase) {
+  const QStringList families = QFontDatabase::families();
+  ASSERT_FALSE(families.isEmpty());
+  EXPECT_TRUE(IsFontInstalled(families[0].toUpper().toStdString())) << families[0].toStdString();
+  EXPECT_FALSE(IsFontInstalled("No Such Face"));
 }
 
 TEST_F(DesktopTest, SoundsArePlayedByTheFirstPlayerThereIs) {

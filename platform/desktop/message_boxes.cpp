@@ -3,12 +3,10 @@
 #include <QApplication>
 #include <QMessageBox>
 
-#include "platform/text_tables.h"
+#include "platform/desktop/display_text.h"
 
 namespace lark {
 namespace {
-
-QString Display(const std::string& text) { return QString::fromStdString(WindowsToUtf8(text)); }
 
 QMessageBox::StandardButtons Buttons(uint32_t type) {
   switch (type & kBoxButtons) {
@@ -41,7 +39,7 @@ QMessageBox::Icon Picture(uint32_t type) {
 }  // namespace
 
 int ShowMessageBox(MessageBoxRequest& request) {
-  QMessageBox box(Picture(request.type), Display(request.caption), Display(request.text),
+  QMessageBox box(Picture(request.type), DisplayText(request.caption), DisplayText(request.text),
                   Buttons(request.type), QApplication::activeWindow());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);

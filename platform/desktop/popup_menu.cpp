@@ -2,12 +2,10 @@
 
 #include <QCursor>
 
-#include "platform/text_tables.h"
+#include "platform/desktop/display_text.h"
 
 namespace lark {
 namespace {
-
-QString Display(std::string_view text) { return QString::fromStdString(WindowsToUtf8(text)); }
 
 PopupMenu::Chooser& ChooserInPlaceOfUser() {
   static PopupMenu::Chooser chooser;
@@ -17,13 +15,13 @@ PopupMenu::Chooser& ChooserInPlaceOfUser() {
 }  // namespace
 
 void PopupMenu::Append(uint32_t command, std::string_view text) {
-  menu_.addAction(Display(text))->setData(command);
+  menu_.addAction(DisplayText(text))->setData(command);
 }
 
 void PopupMenu::AppendSeparator() { menu_.addSeparator()->setData(0u); }
 
 void PopupMenu::Modify(uint32_t command, std::string_view text, bool isEnabled) {
-  if (QAction* item = Find(command)) item->setText(Display(text));
+  if (QAction* item = Find(command)) item->setText(DisplayText(text));
   Enable(command, isEnabled);
 }
 

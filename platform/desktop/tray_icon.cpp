@@ -2,15 +2,15 @@
 
 #include <QApplication>
 
+#include "platform/desktop/display_text.h"
 #include "platform/desktop/icons.h"
-#include "platform/text_tables.h"
 
 namespace lark {
 
 TrayIcon::TrayIcon(WindowHandle window, uint32_t identifier, uint32_t message, uint32_t iconNumber,
                    std::string_view tip)
     : window_(window), identifier_(identifier), message_(message), icon_(LoadIcon(iconNumber), qApp) {
-  icon_.setToolTip(QString::fromStdString(WindowsToUtf8(tip)));
+  icon_.setToolTip(DisplayText(tip));
   QObject::connect(&icon_, &QSystemTrayIcon::activated,
                    [this](QSystemTrayIcon::ActivationReason reason) { OnActivated(reason); });
   icon_.show();

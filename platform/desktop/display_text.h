@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+#include <string_view>
+
+#include "platform/text_tables.h"
+
+namespace lark {
+
+// A text of the program as Qt shows it.
+inline QString DisplayText(std::string_view text) { return QString::fromStdString(WindowsToUtf8(text)); }
+
+}  // namespace lark
