@@ -19,7 +19,7 @@ enum class DeliveryResult : uint8_t {
   kNotKept = 2,     // not converted; the raw text is still in the work file
   kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
   kNotStored = 4,
-  kDiskFull = 5,  // nothing is wrong with the message; the next ones would fail as well
+  kDiskFull = 5,
 };
 
 // A mailbox index holds only so much of an identifier. Some servers give longer ones than they may.

@@ -30,6 +30,12 @@ constexpr uint16_t kStatusMessage = 8;
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
 
+// Then nothing is wrong with the message, and the next ones would fail as well.
+bool IsFaultOfStore(DeliveryResult result) {
+  return result == DeliveryResult::kNotIndexed || result == DeliveryResult::kNotStored ||
+         result == DeliveryResult::kDiskFull;
+}
+
 }  // namespace
 
 Pop3Handler::Pop3Handler(const LkBackgndData& data, IncomingMail& inbox,
@@ -116,10 +122,23 @@ void Pop3Handler::NextStep() {
 void Pop3Handler::OnFailure() {
   const Pop3Result code = CurrentCommand().ResultCode();
   if (code == Pop3Result::kDeleteRefused) return NextStep();
-  // Some servers hand out only so many messages in one session: the next one gets the rest.
-  const bool givesNoMore = code == Pop3Result::kRetrieveRefused || code == Pop3Result::kListRefused;
-  if (!givesNoMore || mode_ == Pop3Mode::kRequestedOnly) KeepFirstError(code, CurrentCommand().ErrorText());
+  if (code == Pop3Result::kRetrieveRefused) return OnRetrieveRefused();
+  if (code != Pop3Result::kListRefused || mode_ == Pop3Mode::kRequestedOnly) {
+    KeepFirstError(code, CurrentCommand().ErrorText());
+  }
   step_ == Step::kQuit ? Close() : Quit();
+}
+
+// One message that the server can't read mustn't keep back the others. But some servers hand out only so many
+// in one session: after a second refusal the next session gets the rest.
+void Pop3Handler::OnRetrieveRefused() {
+  const bool goesOn = !std::exchange(wasLastRefused_, true);
+  const Pop3MailListEntry* next = goesOn ? listHandler_->NextDownload() : nullptr;
+  const bool nothingCame = !next && !outcome_.retrieved;
+  if (nothingCame || mode_ == Pop3Mode::kRequestedOnly) {
+    KeepFirstError(Pop3Result::kRetrieveRefused, CurrentCommand().ErrorText());
+  }
+  Retrieve(next);
 }
 
 // The command is current before it is sent, since the link may report a state within that call. The one
@@ -202,11 +221,12 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
 // in front of all others with every check.
 void Pop3Handler::OnMessageRetrieved() {
   outcome_.retrieved = true;
+  wasLastRefused_ = false;
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
-  if (result == DeliveryResult::kDiskFull) return QuitWithFileError();
+  if (IsFaultOfStore(result)) return QuitWithFileError();
   const bool isWanted = result == DeliveryResult::kDelivered || AskToViewAsText();
   if (isFinished_) return;
   if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;

@@ -87,6 +87,7 @@ class Pop3Handler : public CxStateHandler {
 
   void NextStep();
   void OnFailure();
+  void OnRetrieveRefused();
   void Start();
   void LogIn();
   void OnLoggedIn();
@@ -121,6 +122,7 @@ class Pop3Handler : public CxStateHandler {
   bool isFinished_ = false;
   bool hasOpened_ = false;
   bool hasListedAgain_ = false;
+  bool wasLastRefused_ = false;  // the last message that was asked for
   struct LinkFailure {
     Pop3Result code;
     ZNString text;

@@ -56,12 +56,6 @@ TEST_F(Pop3Session, SpeaksAsTheSettingsSay) {
          inbox_->known = {{"B", "a"}};
        },
        Pop3Mode::kCheckInbox, start + "UIDL\r\nLIST\r\nRETR 1\r\nQUIT\r\n"},
-      {"unreadable inbox index",
-       [&] {
-         data_.optionFlags = LkBackgndData::kLeaveOnServer;
-         inbox_->known.reset();
-       },
-       Pop3Mode::kCheck, start + "UIDL\r\nLIST\r\nQUIT\r\n"},
   };
   const auto [greeting, mails, data] = std::tuple(greeting_, mails_, data_);
   for (const Case& c : cases) {
@@ -109,7 +103,8 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
       {"XSEL", Pop3Result::kLinkFailed, "-ERR no\r\n", "XSEL Work\r\nQUIT\r\n"},
       {"UIDL", Pop3Result::kNotSupported, "-ERR no\r\n", "UIDL\r\nQUIT\r\n"},
       {"LIST", Pop3Result::kNone, "", "LIST\r\nQUIT\r\n"},
-      {"RETR 2", Pop3Result::kNone, "", "RETR 2\r\nQUIT\r\n"},
+      {"RETR 1", Pop3Result::kNone, "", "RETR 1\r\nRETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
+      {"RETR", Pop3Result::kRetrieveRefused, "-ERR no\r\n", "RETR 1\r\nRETR 2\r\nQUIT\r\n"},
       {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
       {"TOP 3", Pop3Result::kNotSupported, "-ERR no\r\n", "TOP 3 0\r\nQUIT\r\n"},
       {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "TOP 3 0\r\nQUIT\r\n"},
@@ -225,12 +220,10 @@ TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
     size_t delivered;
   };
   const Case cases[] = {
-      {DeliveryResult::kNotIndexed, kAnswerNo, false, 2},
       {DeliveryResult::kNotKept, kAnswerNo, false, 2},
       {DeliveryResult::kKeptAsText, kAnswerNo, true, 2},
-      {DeliveryResult::kNotStored, kAnswerNo, false, 2},
       {DeliveryResult::kKeptAsText, kAnswerCancel, true, 1},  // else it would come first again
-      {DeliveryResult::kNotIndexed, kAnswerCancel, false, 1},
+      {DeliveryResult::kNotKept, kAnswerCancel, false, 1},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(static_cast<int>(c.result));
@@ -248,13 +241,23 @@ TEST_F(Pop3Session, DeletesOnTheServerOnlyWhatIsSafe) {
   }
 }
 
-TEST_F(Pop3Session, EndsWhenTheDiskIsFull) {
-  inbox_->result = DeliveryResult::kDiskFull;
+TEST_F(Pop3Session, EndsWhenTheStoreTakesNoMail) {
+  for (const DeliveryResult result :
+       {DeliveryResult::kDiskFull, DeliveryResult::kNotIndexed, DeliveryResult::kNotStored}) {
+    SCOPED_TRACE(static_cast<int>(result));
+    inbox_->texts.clear();
+    inbox_->result = result;
+    EXPECT_FALSE(Run());
+    EXPECT_EQ(inbox_->texts.size(), 1u);
+    EXPECT_EQ(outcome_.errorText, "Error -- file I/O");
+    EXPECT_EQ(heard_.find("DELE"), heard_.npos);
+    EXPECT_TRUE(heard_.ends_with("QUIT\r\n"));
+  }
+  data_.optionFlags = LkBackgndData::kLeaveOnServer;
+  inbox_->known.reset();
   EXPECT_FALSE(Run());
-  EXPECT_EQ(inbox_->texts.size(), 1u);
-  EXPECT_EQ(outcome_.errorText, "Error -- file I/O");
-  EXPECT_EQ(heard_.find("DELE"), heard_.npos);
-  EXPECT_TRUE(heard_.ends_with("QUIT\r\n"));
+  EXPECT_EQ(outcome_.errorText, "Error -- file I/O") << "nobody can tell what is new";
+  EXPECT_TRUE(heard_.ends_with("LIST\r\nQUIT\r\n"));
 }
 
 TEST_F(Pop3Session, CanBeAborted) {

@@ -17,6 +17,9 @@ constexpr std::string_view kTemporaryFile = "TEMPLIST.DAT";
 constexpr uint16_t kStatusListing = 10;
 constexpr uint16_t kStatusDeleting = 11;
 
+// An identifier as the inbox index keeps it, and the requests that come from there.
+std::string StoredId(const ZNString& id) { return id.substr(0, kLongestStoredUid); }
+
 // "17 2048": a message number and a size. Servers may say more behind them.
 bool ParseSizeLine(std::string_view line, Pop3MailListEntry& entry) {
   const std::optional<int32_t> number = TakeListingNumber(line);
@@ -79,7 +82,7 @@ bool Pop3MailListHandler::AdvancePhase() {
     return true;
   }
   ProcessListings();
-  return false;
+  return ResultCode() != Pop3Result::kNone;  // what failed here is told at once
 }
 
 void Pop3MailListHandler::ProcessListings() {
@@ -108,6 +111,7 @@ std::vector<Pop3MailListEntry> Pop3MailListHandler::FindNewMessages() {
   std::vector<Pop3MailListEntry> sizes;
   const FileSpec index = folderFile_.value_or(FileSpec(account_.inboxFolder + account_.inboxIndex));
   const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
+  if (!inboxIds) SetResult(Pop3Result::kFileFailed);
   if (!ReadSizes(sizes) || !inboxIds || !serverIds_.Load()) return {};
 
   const std::unordered_set<std::string> known(inboxIds->begin(), inboxIds->end());
@@ -116,7 +120,7 @@ std::vector<Pop3MailListEntry> Pop3MailListHandler::FindNewMessages() {
   std::vector<Pop3MailListEntry> found;
   for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
     const auto size = sizeOf.find(message.number);
-    const bool isKnown = known.contains(message.id.substr(0, kLongestStoredUid));
+    const bool isKnown = known.contains(StoredId(message.id));
     if (isKnown || size == sizeOf.end()) continue;
     found.push_back({message.number, size->second, false, message.id});
   }
@@ -136,11 +140,11 @@ std::optional<int32_t> Pop3MailListHandler::FindMessageNumber(const ZNString& id
     numbers_.emplace();
     if (serverIds_.Load()) {
       for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
-        numbers_->emplace(message.id, message.number);
+        numbers_->emplace(StoredId(message.id), message.number);
       }
     }
   }
-  const auto found = numbers_->find(id);
+  const auto found = numbers_->find(StoredId(id));
   return found == numbers_->end() ? std::nullopt : std::optional(found->second);
 }
 
@@ -155,7 +159,7 @@ const Pop3MailListEntry* Pop3MailListHandler::TakeRequest(LkDownloadItem* item) 
 const Pop3MailListEntry* Pop3MailListHandler::FirstDownload() {
   nextDownload_ = 0;
   if (isServingRequests_) {
-    const Pop3MailListEntry* entry = TakeRequest(requested_.First(DownloadWalk::kPending));
+    const Pop3MailListEntry* entry = ScanRequests(requested_.First(DownloadWalk::kPending));
     downloadCount_ = requested_.Count();
     if (entry) return entry;
     EndRequests();
@@ -167,10 +171,20 @@ const Pop3MailListEntry* Pop3MailListHandler::FirstDownload() {
 const Pop3MailListEntry* Pop3MailListHandler::NextDownload() {
   if (isServingRequests_) {
     requested_.WriteAll(*requestItem_);
-    if (const auto* entry = TakeRequest(requested_.Next(DownloadWalk::kPending))) return entry;
+    // When a session broke behind it, the inbox doesn't know the message, and it is among the new ones too.
+    std::erase_if(downloadList_, [this](const auto& entry) { return entry.number == requestEntry_.number; });
+    if (const auto* entry = ScanRequests(requested_.Next(DownloadWalk::kPending))) return entry;
     EndRequests();
   }
   return NextNewMessage();
+}
+
+const Pop3MailListEntry* Pop3MailListHandler::ScanRequests(LkDownloadItem* item) {
+  for (; item; item = requested_.Next(DownloadWalk::kPending)) {
+    if (const Pop3MailListEntry* entry = TakeRequest(item)) return entry;
+    requested_.WriteAll(*item);
+  }
+  return nullptr;
 }
 
 void Pop3MailListHandler::EndRequests() {

@@ -92,6 +92,8 @@ class Pop3MailListHandler : public Pop3Command {
 
   // Null without an item, or when the server has no such message.
   const Pop3MailListEntry* TakeRequest(LkDownloadItem* item);
+  // The first from this item on that the server has. The others count as handled.
+  const Pop3MailListEntry* ScanRequests(LkDownloadItem* item);
   void EndRequests();
   const Pop3MailListEntry* NextNewMessage();
   const Pop3MailListEntry* ScanDeletions(LkDownloadItem* item);

@@ -48,6 +48,9 @@ TEST_F(ListStep, KnowsLongIdentifiersByWhatAnIndexHolds) {
   inbox_->known = {{ZNString(longest)}};
   EXPECT_TRUE(Run());
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 QUIT ");
+  Ask("TODELETE.DAT", {longest});
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 1 UIDL LIST RETR 2 QUIT ");
 }
 
 TEST_F(ListStep, KeepsTheListBefore) {
@@ -83,10 +86,11 @@ TEST_F(ListStep, FetchesWhatTheUserAskedForFirstAndWhole) {
   };
   const Case cases[] = {
       {"large", {"B"}, Pop3Mode::kCheck, "UIDL LIST RETR 3 RETR 4 QUIT "},
-      {"a missing one ends the requests",
-       {"b", "gone", "B"},
+      {"some have gone",
+       {"gone", "b", "lost", "B"},
        Pop3Mode::kCheck,
-       "UIDL LIST RETR 2 RETR 4 QUIT "},
+       "UIDL LIST RETR 2 RETR 3 RETR 4 QUIT "},
+      {"the inbox doesn't know it", {"C"}, Pop3Mode::kCheck, "UIDL LIST RETR 4 QUIT "},
       {"no new mail", {"B", "b"}, Pop3Mode::kRequestedOnly, "UIDL LIST RETR 3 RETR 2 QUIT "},
       {"nothing", {}, Pop3Mode::kRequestedOnly, "UIDL LIST QUIT "},
   };
@@ -127,8 +131,8 @@ TEST_F(ListStep, DeletesWhatTheUserDeletedThenFetchesNewMail) {
 
   data_.optionFlags = 0;
   Ask("TODELETE.DAT", {"b"});
-  EXPECT_TRUE(Run({{"DELE 2", Refuse}, {"RETR", Refuse}}));
-  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 LIST RETR 1 QUIT ");
+  EXPECT_TRUE(Run({{"DELE 2", Refuse}, {"RETR 1", Refuse}}));
+  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 LIST RETR 1 RETR 2 DELE 2 RETR 3 DELE 3 RETR 4 DELE 4 QUIT ");
 }
 
 }  // namespace

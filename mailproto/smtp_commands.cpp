@@ -36,8 +36,8 @@ bool SmtpCommand::ReportProgress(CsDataBlock&, const CxProgress&) {
 
 bool CheckReply(const SmtpCommand& command) {
   const int code = std::atoi(std::string(command.ReplyCode()).c_str());
+  if (command.Name() == "DATA") return code == 354;  // any other means that no text is expected
   if (code >= 200 && code < 300) return true;
-  if (command.Name() == "DATA" && code == 354) return true;
   // A reset can't fail in a way that matters: the next command shows whether the server goes on.
   return command.Name() == "RSET";
 }

@@ -111,8 +111,9 @@ bool SmtpHandler::NextMessage() {
 void SmtpHandler::OnRefusal() {
   const ZNString reply = phase_->ErrorText();
   if (const std::optional<ZNString> address = phase_->HandleRefusal()) {
-    RecordRefusedRecipient(*address, reply);
-    KeepFirstError(LoadString(MailText::kRecipientRefused));
+    const bool isOfMessage = address->empty();
+    RecordRefusedRecipient(isOfMessage ? message_.recipients.back() : *address, reply);
+    KeepFirstError(isOfMessage ? reply : ZNString(LoadString(MailText::kRecipientRefused)));
   } else {
     GiveUp(reply);
   }

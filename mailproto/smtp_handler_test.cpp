@@ -145,12 +145,38 @@ TEST_F(SmtpSession, GivesTheMessageToNobodyWhenARecipientIsRefused) {
   EXPECT_EQ(errorText_, "At least one of the recipients of the message being sent had an invalid address.");
 }
 
+TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {
+  for (const std::string command : {"DATA", "."}) {
+    SCOPED_TRACE(command);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x", "b@x"});
+    AddMessage("2", {"c@x"});
+    EXPECT_FALSE(Run({{command, [&](ServerTalk& talk) {
+                         talk.Say("552 too large\r\n");
+                         while (talk.Line() != "DATA") talk.Say("250 ok\r\n");
+                         talk.Say("354 go\r\n");
+                         if (command == "DATA") return;
+                         talk.Until("\r\n.\r\n");
+                         talk.Say("250 taken\r\n");
+                       }}}));
+    EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kRefused, SendState::kSent}));
+    EXPECT_EQ(outbox_.badAddresses, "1.ERR|b@x| too large\n");
+    EXPECT_EQ(errorText_, " too large\r\n");
+  }
+}
+
 TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
-  for (const char* command : {"", "HELO", "MAIL", "DATA", "."}) {
+  struct Case {
+    const char* command;
+    const char* reply;
+  };
+  for (const auto& [command, reply] :
+       {Case{"", "554 go away\r\n"}, Case{"HELO", "554 go away\r\n"}, Case{"MAIL", "554 go away\r\n"},
+        Case{"DATA", "451 go away\r\n"}, Case{"DATA", "250 go away\r\n"}, Case{".", "451 go away\r\n"}}) {
     SCOPED_TRACE(command);
     outbox_ = OutboxStandIn();
     AddMessage("1", {"a@x"});
-    EXPECT_FALSE(Run({{command, Say("554 go away\r\n")}}));
+    EXPECT_FALSE(Run({{command, Say(reply)}}));
     EXPECT_EQ(errorText_, " go away\r\n");
     EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
     EXPECT_TRUE(outbox_.outcomes.empty());

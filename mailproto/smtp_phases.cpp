@@ -101,11 +101,14 @@ void SmtpSendMailCommand::NextRecipient() {
 }
 
 std::optional<ZNString> SmtpSendMailCommand::HandleRefusal() {
-  if (next_ != Next::kRecipient || recipientCount_ == 0) return std::nullopt;
-  ZNString refused = recipient_;
+  if (recipientCount_ == 0) return std::nullopt;
+  const bool isOfRecipient = next_ == Next::kRecipient;
+  const bool isOfMessage = next_ == Next::kUpload || next_ == Next::kFinish;
+  if (!isOfRecipient && !(isOfMessage && IsRefusedForGood())) return std::nullopt;
+  ZNString refused = isOfRecipient ? recipient_ : ZNString();
   message_.status = SendState::kRefused;
   isRefused_ = true;
-  Step();
+  NextRecipient();
   return refused;
 }
 

@@ -36,12 +36,14 @@ class SmtpBaseCommand {
   const ZNString& ErrorText() const { return errorText_; }
 
   // After kRefused: goes on all the same when the refusal concerns one recipient only, and answers the
-  // address as it was sent.
+  // address as it was sent, or when it concerns this message only, and answers an empty text.
   virtual std::optional<ZNString> HandleRefusal() { return std::nullopt; }
 
  protected:
   // Issues the next command, or finishes.
   virtual void Step() = 0;
+  // Whether the server will refuse the last command whenever it comes.
+  bool IsRefusedForGood() const { return current_->ReplyCode().starts_with('5'); }
   void IssueCommand(std::unique_ptr<SmtpCommand> command);
   void Finish() { isFinished_ = true; }
 
@@ -77,7 +79,8 @@ class SmtpStartSessionCommand : public SmtpBaseCommand {
 };
 
 // Sends one message: MAIL, a RCPT for each recipient, DATA, the file and the end-of-data line. Once a
-// recipient was refused, RSET takes the place of DATA: nobody gets the message. Its status tells the outcome.
+// recipient was refused, RSET takes the place of DATA: nobody gets the message. It also follows when the
+// server refuses the message itself for good. The message's status tells the outcome.
 class SmtpSendMailCommand : public SmtpBaseCommand {
  public:
   SmtpSendMailCommand(LkInternetLink& link, const ZNString& sender, SmtpMessage& message,

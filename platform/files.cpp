@@ -350,7 +350,7 @@ FileError ReplaceFile(std::string_view from, std::string_view to) {
 
 FileError CreateDirectory(std::string_view path) {
   const std::string hostPath = HostPath(path);
-  return ResultOf(mkdir(hostPath.c_str(), 0777), hostPath);
+  return ResultOf(mkdir(hostPath.c_str(), 0700), hostPath);
 }
 
 FileError RemoveDirectory(std::string_view path) {

@@ -46,7 +46,7 @@ class File {
   File& operator=(File&& other) noexcept;
 
   FileError Open(std::string_view path, FileAccess access, FileShare share, FileCreate create,
-                 unsigned hostMode = 0666);
+                 unsigned hostMode = 0600);
   bool IsOpen() const { return descriptor_ >= 0; }
   FileError Close();
 
@@ -106,6 +106,6 @@ FileError MakeFilePrivate(std::string_view path);
 std::optional<std::string> ReadWholeFile(std::string_view path);
 // Writes a new file beside the old one, flushes it and renames it over the old one: readers meet the old
 // contents or the new, never half of each. An existing file keeps its mode.
-FileError WriteWholeFile(std::string_view path, std::string_view contents, unsigned hostMode = 0666);
+FileError WriteWholeFile(std::string_view path, std::string_view contents, unsigned hostMode = 0600);
 
 }  // namespace lark

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/mac_date.h"
+#include "net/ras_handler.h"
 #include "platform/message_queue.h"
 #include "platform/session_end.h"
 #include "relay/guarded_call.h"
@@ -48,6 +49,7 @@ int LkBackgrnd::Run() {
   while (GetMessage(message)) {
     if (!TranslateAccelerator(mainWindow_, kKeys, message)) DispatchMessage(message);
   }
+  HangUp();
   return static_cast<int>(message.wParam);
 }
 
@@ -148,9 +150,16 @@ bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
   }
   user_.DropRequests();
   deferred_ &= ~(kDeferredCheck | kDeferredSend);
+  HangUp();
   if (isFirst) isStopping_ = false;
   UpdateMenuItems();
   return isRunning && isFirst;
+}
+
+// For when nothing follows over a dialled line.
+void LkBackgrnd::HangUp() {
+  platformData_.SetHangUp(true);
+  RasHandler::Instance().HangUpIfWanted(platformData_);
 }
 
 }  // namespace lark

@@ -66,8 +66,9 @@ class LkBackgrnd : private TransferObserver {
   void ReloadPrefs();
   void SetHold() { isOnHold_ = true; }
   void ClearHold() { isOnHold_ = false; }
-  void CheckMailNow() { actions_.CheckAllMail(Pop3Mode::kRequestedOnly); }
-  void CheckMailMode3() { actions_.CheckAllMail(Pop3Mode::kCheckInbox); }
+  void CheckMailNow() { CheckAllAccounts(Pop3Mode::kRequestedOnly); }
+  void CheckMailMode3() { CheckAllAccounts(Pop3Mode::kCheckInbox); }
+  void CheckAllAccounts(Pop3Mode mode);
   bool CheckMailAlt();
   void SendMailNow();
   void CheckSelected();
@@ -82,6 +83,7 @@ class LkBackgrnd : private TransferObserver {
   void RunOnline(const std::function<void()>& transfer);
   void PostIdleStatus();
   bool StopTransfer(bool goOffline, bool ask);
+  void HangUp();
 
   // The user.
   std::string AskClientForLoggedUser();

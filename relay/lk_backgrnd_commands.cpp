@@ -78,6 +78,11 @@ void LkBackgrnd::OnStopRequest(uint32_t flags) {
   }
 }
 
+void LkBackgrnd::CheckAllAccounts(Pop3Mode mode) {
+  if (AccountDesc* account = user_.Account()) account->SelectForCheck({});
+  actions_.CheckAllMail(mode);
+}
+
 // Everything that a general check covers, and then the outbox over the same connection.
 void LkBackgrnd::OnCommand503() {
   if (AccountDesc* account = user_.Account()) account->SelectForCheck({});

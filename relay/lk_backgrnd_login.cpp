@@ -31,6 +31,8 @@ std::string LkBackgrnd::AskClientForLoggedUser() {
 // Takes over the client's current user, whoever was there before.
 void LkBackgrnd::LoginUser() {
   if (isAskingForUser_) return;  // the login that is under way will do
+  // A log-off that waits for the end of a transfer was meant for the user before.
+  if (TakeDeferred(kDeferredLogOut)) AcknowledgeNotification();
   const std::string user = AskClientForLoggedUser();
   SetLoggedUserName(std::string_view(user));
   if (user.empty() || !LoadUser()) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "mailproto/mail_texts.h"
+#include "net/ras_handler.h"
 #include "platform/desktop/fonts.h"
 #include "relay/lk_pop_user_verify.h"
 #include "relay/relay_texts.h"
@@ -189,6 +190,8 @@ void MailActions::SendAllMail() {
     const ScopedValue busy(isBusy_, true);
     observer_.OnTransferStarted();
     SendPendingMail();
+    // A session does it itself, but there may have been nothing to send.
+    RasHandler::Instance().HangUpIfWanted(platformData_);
   }
   observer_.OnTransferEnded();
 }

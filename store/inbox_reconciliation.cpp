@@ -93,9 +93,8 @@ class Reconciliation {
  private:
   void Examine(const DirectoryRecord& record, int64_t position) {
     const std::string_view uid = record.GetUid();
-    const bool staysOnServer =
-        account_.LeavesOnServer() ||
-        (account_.HasOption(LkBackgndData::kTrackIdentifiers) && record.Has(DirectoryRecord::kPartial));
+    // Of a partial message the server has the only whole copy.
+    const bool staysOnServer = account_.LeavesOnServer() || record.Has(DirectoryRecord::kPartial);
     Change change{position, record, false, false, false};
     if (!uid.empty() && !staysOnServer) {
       toDelete_.Add(uid);
@@ -106,7 +105,7 @@ class Reconciliation {
     } else if (record.GetState() != DirectoryRecord::kFree) {
       if (record.Has(DirectoryRecord::kFetchWhole)) {
         partialRecords_.emplace(uid, position);
-        download_.Add(uid);
+        if (!uid.empty()) download_.Add(uid);
       }
       const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.contains(uid));
       change.clearsUid = !uid.empty() && !isOnServer;

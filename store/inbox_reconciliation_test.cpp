@@ -74,7 +74,7 @@ TEST_F(InboxReconciliationTest, DeletesOnlyWhatHasGoneFromAServerFolder) {
       {"account", false, "1 A\r\n2 B\r\n.\r\n", 0x80, "0A 1B 1- 1B 0A ", true},
       {"server folder", true, "1 A\r\n2 B\r\n.\r\n", 0x80, "0A 1B 0- 1B 0A ", false},
       {"listing cut off", true, "1 A\r\n2 B\r\n", 0x80, "0A 1B 1Z 1B 0A ", true},
-      {"nothing stays on the server", true, "1 A\r\n2 B\r\n.\r\n", 0, "255- 1- 1- 1- 0- ", true},
+      {"nothing stays on the server", true, "1 A\r\n2 B\r\n.\r\n", 0, "255- 1- 1- 1B 0- ", true},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
@@ -91,7 +91,7 @@ TEST_F(InboxReconciliationTest, DeletesOnlyWhatHasGoneFromAServerFolder) {
 }
 
 TEST_F(InboxReconciliationTest, DeletesFromTheServerWhatNeedsNotStayThere) {
-  account.optionFlags = LkBackgndData::kTrackIdentifiers;  // partial messages stay
+  account.optionFlags = 0;  // partial messages stay all the same
   home.Write("BckgWork\\TODELETE.DAT", Requests("Q") + "cut");
   ReconcileInbox(account, false);
   EXPECT_EQ(RequestFile("TODELETE.DAT"), Requests("QABZA"));

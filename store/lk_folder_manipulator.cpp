@@ -27,6 +27,12 @@ void DeleteEarlierCopies(const FileSpec& message) {
   }
 }
 
+// Whether a conversion failed for a reason that has nothing to do with the message.
+bool IsFaultOfFiles(int32_t result) {
+  return result == kMacWriteRefused || result == kMacFileLocked || result == kMacFolderNotFound ||
+         result == kMacInputOutput;
+}
+
 // Moves a message that can't be converted among the dead mail. `message.file` names it there.
 bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   FileSpec text(deadMailFolder, true);
@@ -66,9 +72,11 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   const int32_t result =
       convert_.ConvertInbound(account_->installFolder, account_->formName, message, stored.GetFullPath());
   DirectoryRecord record;
-  if (result != 0 || !BaseDirFile::ReadFileHeader(stored, record) || !FlushToDisk(stored)) {
+  const bool isConverted = result == 0 && BaseDirFile::ReadFileHeader(stored, record);
+  if (!isConverted || !FlushToDisk(stored)) {
     DeleteFileSpec(stored);
     if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
+    if (isConverted || IsFaultOfFiles(result)) return DeliveryResult::kNotStored;
     return SaveRawAsText(message, account_->deadMailFolder) ? DeliveryResult::kKeptAsText
                                                             : DeliveryResult::kNotKept;
   }
@@ -80,6 +88,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!account_->LeavesOnServer() && !record.Has(DirectoryRecord::kPartial)) record.SetUid({});
   BaseDirFile index(account_->inboxFolder, account_->inboxIndex);
   if (!index.InsertRecord(record, message.uid, CandidatePositions(message.uid), candidateCursor_)) {
+    if (index.Find(record) < 0) DeleteFileSpec(stored);  // nobody would ever find it
     return DeliveryResult::kNotIndexed;
   }
   DeleteFileSpec(message.file);

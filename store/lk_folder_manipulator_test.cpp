@@ -82,7 +82,7 @@ TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
       {"bad", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
       {"short", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
       {"bad", "DeadMail", DeliveryResult::kNotKept, 0, 1, 0},
-      {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 1, 1, 0},
+      {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 0, 1, 0},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(std::string(c.text) + (c.missing ? c.missing : ""));
@@ -99,19 +99,26 @@ TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
   }
 }
 
-TEST_F(Delivery, LeavesAMessageOnTheServerWhileTheDiskIsFull) {
-  ConversionEngine engineWithoutRoom = {[this](const ConversionParams& params) {
-                                          home.Write(params.desktopMessagePath, "half");
-                                          return kMacDiskFull;
-                                        },
-                                        nullptr};
-  LkFolderManipulator fullStore(status, engineWithoutRoom);
-  fullStore.SetAccount(account);
-  Pop3Message message;
-  Download(message, "Hello");
-  EXPECT_EQ(fullStore.DeliverDownloadedMessage(message), DeliveryResult::kDiskFull);
-  EXPECT_EQ(Files("InBox\\*"), Names{"DFile"});
-  EXPECT_EQ(Files("DeadMail\\*"), Names{});
+TEST_F(Delivery, LeavesAMessageOnTheServerWhileTheInboxTakesNoFiles) {
+  struct Case {
+    int32_t error;
+    DeliveryResult result;
+  };
+  for (const Case& c :
+       {Case{kMacDiskFull, DeliveryResult::kDiskFull}, Case{kMacWriteRefused, DeliveryResult::kNotStored}}) {
+    ConversionEngine failingEngine = {[&](const ConversionParams& params) {
+                                        home.Write(params.desktopMessagePath, "half");
+                                        return c.error;
+                                      },
+                                      nullptr};
+    LkFolderManipulator store(status, failingEngine);
+    store.SetAccount(account);
+    Pop3Message message;
+    Download(message, "Hello");
+    EXPECT_EQ(store.DeliverDownloadedMessage(message), c.result);
+    EXPECT_EQ(Files("InBox\\*"), Names{"DFile"});
+    EXPECT_EQ(Files("DeadMail\\*"), Names{});
+  }
 }
 
 TEST_F(Delivery, KeepsOneCopyOfWhatComesAgain) {
