@@ -87,7 +87,7 @@ void AppleSingleDecoder::ReadEntry(std::unique_ptr<ByteStream>& source, const En
     case kFileDatesEntry:
       return ReadDates(*source);
     case kFinderInfoEntry:
-      return ReadFinderInfo(*source);
+      return ReadFinderInfo(*source, entry.length);
     default:
       source->Skip(entry.length);
   }
@@ -109,12 +109,17 @@ void AppleSingleDecoder::ReadDates(ByteStream& source) {
   modificationTime = base + dates.ReadInt32BE();
 }
 
-void AppleSingleDecoder::ReadFinderInfo(ByteStream& source) {
-  char bytes[kFinderInfoSize];
-  if (source.Read(bytes, sizeof bytes) < sizeof bytes) return;
+// Newer systems leave out its end, and often both codes.
+void AppleSingleDecoder::ReadFinderInfo(ByteStream& source, uint32_t length) {
+  char bytes[kFinderInfoSize] = {};
+  source.Read(bytes, std::min<size_t>(length, sizeof bytes));
   ByteStreamOnMemory info({bytes, sizeof bytes});
-  fileType = info.ReadUInt32BE();
-  creator = info.ReadUInt32BE();
+  auto readCode = [&info] {
+    const FourCharCode code = info.ReadUInt32BE();
+    return code == 0 ? kUnknownCode : code;
+  };
+  fileType = readCode();
+  creator = readCode();
   finderFlags = static_cast<uint16_t>(info.ReadInt16BE());
   locationV = info.ReadInt16BE();
   locationH = info.ReadInt16BE();

@@ -23,7 +23,7 @@ class AppleSingleDecoder : public MacFileStream {
   void ReadEntry(std::unique_ptr<ByteStream>& source, const EntryDescriptor& entry, bool isLast);
   void ReadName(ByteStream& source, uint32_t length);
   void ReadDates(ByteStream& source);
-  void ReadFinderInfo(ByteStream& source);
+  void ReadFinderInfo(ByteStream& source, uint32_t length);
 
   std::optional<ScratchFile> dataWorkFile_;
   std::optional<ScratchFile> resourceWorkFile_;

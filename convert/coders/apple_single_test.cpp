@@ -109,6 +109,16 @@ TEST_F(AppleSingle, ReadsEntriesInTheOrderOfTheirData) {
   EXPECT_EQ(file.ReadToEnd(), "res");
 }
 
+TEST_F(AppleSingle, ReadsTheShortEntriesOfNewerSystems) {
+  const std::string coded =
+      Table({{9, 62, 10}, {3, 72, 5}, {1, 77, 4}}) + std::string(8, '\0') + "\x01\x02" + "a.txtdata";
+  AppleSingleDecoder file(std::make_unique<ByteStreamOnMemory>(coded));
+  EXPECT_EQ(file.name, "a.txt");
+  EXPECT_EQ(file.fileType, kUnknownCode);
+  EXPECT_EQ(file.finderFlags, 0x0102);
+  EXPECT_EQ(file.ReadToEnd(), "data");
+}
+
 TEST_F(AppleSingle, RefusesWhatCannotBeRight) {
   std::string tooMany = Table({}).replace(24, 2, "\0\x21", 2);
   const std::string damaged[] = {"",

@@ -8,6 +8,34 @@
 namespace lark {
 namespace {
 
+constexpr std::string_view kCommonKinds =
+    "txt,ttxt,TEXT,text,plain\n"
+    "htm,????,TEXT,text,html\n"
+    "html,????,TEXT,text,html\n"
+    "csv,????,TEXT,text,csv\n"
+    "ics,????,TEXT,text,calendar\n"
+    "rtf,????,RTF ,application,rtf\n"
+    "pdf,????,PDF ,application,pdf\n"
+    "doc,????,W8BN,application,msword\n"
+    "xls,????,XLS8,application,vnd.ms-excel\n"
+    "ppt,????,SLD8,application,vnd.ms-powerpoint\n"
+    "docx,,,application,vnd.openxmlformats-officedocument.wordprocessingml.document\n"
+    "xlsx,,,application,vnd.openxmlformats-officedocument.spreadsheetml.sheet\n"
+    "pptx,,,application,vnd.openxmlformats-officedocument.presentationml.presentation\n"
+    "odt,,,application,vnd.oasis.opendocument.text\n"
+    "ods,,,application,vnd.oasis.opendocument.spreadsheet\n"
+    "jpg,????,JPEG,image,jpeg\n"
+    "jpeg,????,JPEG,image,jpeg\n"
+    "png,????,PNGf,image,png\n"
+    "gif,????,GIFf,image,gif\n"
+    "tif,????,TIFF,image,tiff\n"
+    "tiff,????,TIFF,image,tiff\n"
+    "bmp,????,BMPp,image,bmp\n"
+    "mp3,????,MPG3,audio,mpeg\n"
+    "wav,????,WAVE,audio,wav\n"
+    "zip,????,ZIP ,application,zip\n"
+    "gz,????,Gzip,application,gzip\n";
+
 // Without the blanks around it, in lower case.
 std::string NormalText(std::string_view field) {
   SkipWhiteSpace(field);
@@ -29,7 +57,7 @@ std::optional<FourCharCode> ParseCode(std::string_view field) {
 }  // namespace
 
 ContentMapping::ContentMapping(std::string_view path) {
-  const std::string text = ReadWholeFile(path).value_or("");
+  const std::string text = ReadWholeFile(path).value_or(std::string(kCommonKinds));
   std::string_view rest = text;
   while (!rest.empty()) {
     if (auto record = ParseRecordLine(TakeUntil(rest, "\r\n"))) records_.push_back(*std::move(record));

@@ -25,7 +25,7 @@ class ContentMapping {
     bool operator==(const MacType&) const = default;
   };
 
-  // A file that can't be read gives an empty table.
+  // Without the file a table of common kinds serves.
   explicit ContentMapping(std::string_view path);
 
   // These answer with the defaults above when no record matches.

@@ -36,9 +36,12 @@ TEST(ContentMapping, AnswersInAllDirections) {
   EXPECT_EQ(map.MacTypeForMimeType("text", "none"), MacType());
 }
 
-TEST(ContentMapping, IsEmptyWithoutItsFile) {
+TEST(ContentMapping, KnowsCommonFilesWithoutItsOwn) {
   TemporaryHome home;
-  EXPECT_EQ(ContentMapping(home.Path("Content.map")).MimeTypeForExtension("txt"), MimeType());
+  const ContentMapping map(home.Path("Content.map"));
+  EXPECT_EQ(map.MimeTypeForExtension("PDF"), (MimeType{"application", "pdf"}));
+  EXPECT_EQ(map.MacTypeForExtension("pdf"), (MacType{FourChars("PDF "), kUnknownCode}));
+  EXPECT_EQ(map.MimeTypeForExtension("xyz"), MimeType());
 }
 
 }  // namespace

@@ -34,20 +34,16 @@ class TextJoiner {
  public:
   explicit TextJoiner(CharsetText out) : out_(out) {}
 
-  void AddPlain(char byte) {
-    plain_.push_back(byte);
-    holdsFold_ |= byte == '\r' || byte == '\n';
-  }
+  void AddPlain(char byte) { plain_.push_back(byte); }
 
   // Mailers may split a character between two words, so the bytes of neighbours are joined before they are
   // read.
   void AddWord(const EncodedWord& word) {
     const bool isBlank = plain_.find_first_not_of(" \t\r\n") == std::string::npos;
-    if (!words_.empty() && holdsFold_ && isBlank) plain_.clear();
+    if (!words_.empty() && isBlank) plain_.clear();
     if (!plain_.empty() || word.charsetCode != wordsCharset_) Finish();
     words_ += word.text;
     wordsCharset_ = word.charsetCode;
-    holdsFold_ = false;
   }
 
   // Writes what is waiting: words, and the plain text behind them.
@@ -86,7 +82,6 @@ class TextJoiner {
   std::string words_;
   uint8_t wordsCharset_ = kCharsetUnknown;
   std::string plain_;
-  bool holdsFold_ = false;
   bool isFull_ = false;
 };
 
@@ -98,15 +93,19 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
   if (nameEnd == std::string_view::npos || nameEnd + 2 >= text.size() || text[nameEnd + 2] != '?') {
     return std::nullopt;
   }
-  uint8_t charsetCode = CharsetCodeFromName(text.substr(2, nameEnd - 2));
-  if (charsetCode == kCharsetUnknown) return std::nullopt;
-
   size_t codedStart = nameEnd + 3;
   size_t end = std::min(text.find('?', codedStart), text.size());
   auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
   if (end < text.size()) ++end;
   if (end < text.size() && text[end] == '=') ++end;
-  return EncodedWord{charsetCode, decoder->ReadToEnd(), end};
+  EncodedWord word{CharsetCodeFromName(text.substr(2, nameEnd - 2)), decoder->ReadToEnd(), end};
+  if (word.charsetCode == kCharsetUnknown) {
+    // Nearly all charsets have the letters of ASCII in common.
+    word.charsetCode = kCharsetUsAscii;
+    std::ranges::replace_if(
+        word.text, [](uint8_t byte) { return byte == 0 || byte >= 0x80; }, '?');
+  }
+  return word;
 }
 
 CharsetString DecodeEncodedWords(std::string_view text) {
@@ -130,10 +129,9 @@ std::string DecodeCommentText(std::string_view comment) {
   while (!comment.empty()) {
     const size_t blanks = std::min(comment.find_first_not_of(" \t\r"), comment.size());
     if (blanks > 0) {
-      const bool isFold = comment.substr(0, blanks).find('\r') != std::string_view::npos;
       comment.remove_prefix(blanks);
       const bool isBetweenWords = text.ends_with("?=") && comment.starts_with("=?");
-      if (!(isFold && isBetweenWords)) text.push_back(' ');
+      if (!isBetweenWords) text.push_back(' ');
       continue;
     }
     const bool isPair = comment.size() > 1 && comment[0] == '\\' && comment[1] != '\r';

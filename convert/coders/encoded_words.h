@@ -13,8 +13,7 @@ namespace lark {
 // their charset, or of Latin-1 where the engine reads them as that; all other text becomes us-ascii runs,
 // whatever bytes it holds, unless it is plain UTF-8.
 //
-// A line fold between two encoded words belongs to neither and goes; a plain blank between them stays. Text
-// that outgrows its buffer is cut.
+// The blanks between two encoded words belong to neither and go. Text that outgrows its buffer is cut.
 
 struct EncodedWord {
   uint8_t charsetCode;
@@ -22,8 +21,9 @@ struct EncodedWord {
   size_t codedSize;  // of the word in the header
 };
 
-// The word that the text begins with; none when it begins with something else or the charset is unknown. The
-// closing "?=" may be missing at the end.
+// The word that the text begins with; none when it begins with something else. The closing "?=" may be
+// missing at the end. Of a charset that is unknown the letters of ASCII are read, and "?" stands for the
+// others.
 std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
 
 CharsetString DecodeEncodedWords(std::string_view text);

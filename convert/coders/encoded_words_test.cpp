@@ -27,16 +27,16 @@ TEST(EncodedWords, BecomeRunsOfTheirCharset) {
       {"=?iso-8859-1?b?Q2Fm6Q==?= noir", "2:Caf\xE9|1: noir"},
       {"=?iso-8859-1?Q?a_b?=", "2:a b"},
       {"a=b", "1:a=b"},
-      {"=?x-none?Q?abc?=", "1:=?x-none?Q?abc?="},
+      {"=?x-none?Q?caf=E9?=", "1:caf?"},
       {"=?iso-8859-1?X?a_c?=", "2:a_c"},
       {"=?iso-8859-1?Q?abc", "2:abc"},
       {"=?iso-8859-1?Q", "1:=?iso-8859-1?Q"},
-      {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:a|1: |2:b"},
+      {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?iso-8859-1?Q?a?=\r b", "2:a|1:\r b"},
-      {"=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=", "2:ab|1: |2:c"},
+      {"=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=", "2:abc"},
       {"=?utf-8?Q?Zo=C3?=\r =?UTF-8?B?qSE=?=", "2:Zo\xE9!"},
-      {"=?utf-8?Q?=E2=82?==?utf-8?Q?=AC?= =?iso-8859-2?Q?=B3?=", "2:\x80|1: |2:l"},
+      {"=?utf-8?Q?=E2=82?==?utf-8?Q?=AC?= =?iso-8859-2?Q?=B3?=", "2:\x80l"},
   };
   for (const Case& c : cases) EXPECT_EQ(Runs(DecodeEncodedWords(c.text).Text()), c.runs) << c.text;
 }
@@ -61,7 +61,7 @@ TEST(EncodedWords, CommentsLoseTheirFoldsAndBackslashes) {
       {"(a \t\r b)", "(a b)"},
       {"(a\\)b (c) \\\\", "(a)b (c) \\"},
       {"(quotes a fold\\\r b\\", "(quotes a fold\\ b\\"},
-      {"(=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=\r d)", "(=?utf-8?Q?a?==?utf-8?Q?b?= =?utf-8?Q?c?= d)"},
+      {"(=?utf-8?Q?a?=\r =?utf-8?Q?b?= =?utf-8?Q?c?=\r d)", "(=?utf-8?Q?a?==?utf-8?Q?b?==?utf-8?Q?c?= d)"},
   };
   for (const Case& c : cases) EXPECT_EQ(DecodeCommentText(c.comment), c.text);
 }

@@ -30,9 +30,14 @@ std::string ColourText(Colour colour) {
 
 }  // namespace
 
+void HtmlStyleTags::ForgetStyle() {
+  if (written_) CloseStyleTags(*written_);
+  written_.reset();
+}
+
 void HtmlStyleTags::SwitchStyleTags(const HtmlRunStyle& style) {
   if (written_ == style) return;
-  if (written_) CloseStyleTags(*written_);
+  ForgetStyle();
   OpenStyleTags(style);
   written_ = style;
 }

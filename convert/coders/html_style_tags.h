@@ -26,7 +26,9 @@ class HtmlStyleTags {
  public:
   explicit HtmlStyleTags(HtmlWriter& output) : output_(output) {}
 
-  // The tables of the document. The first face for a number counts.
+  // The tables of the document. The first face for a number counts. ForgetStyle goes before a change: what
+  // was written means another style then.
+  void ForgetStyle();
   void AddFace(int number, std::string_view face) { faces_.emplace(number, face); }
   void AddColour(Colour colour) { colours_.push_back(colour); }
 

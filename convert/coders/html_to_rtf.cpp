@@ -43,6 +43,18 @@ class FormatStack {
   std::vector<Format> saved_;
 };
 
+// Of an attribute. There only a semicolon tells a reference from a part of the address.
+std::string ResolveReferences(std::string_view text) {
+  std::string resolved;
+  while (!text.empty()) {
+    const size_t end = text[0] == '&' ? text.substr(0, kLongestReference + 1).find(';') : text.npos;
+    const auto character = end == text.npos ? std::nullopt : HtmlReferenceText(text.substr(1, end - 1));
+    resolved += character.value_or(std::string(1, text[0]));
+    text.remove_prefix(character ? end + 1 : 1);
+  }
+  return resolved;
+}
+
 // Reads one part. Bold, italic and underline are written where their tags stand; the formats of FONT and
 // BLOCKQUOTE wait for the next character of text.
 class HtmlReader {
@@ -52,8 +64,7 @@ class HtmlReader {
         charsetCode_(charsetCode),
         tables_(document.tables),
         body_(document.body),
-        atParagraphStart_(isFirstPart),
-        noBreakYet_(isFirstPart) {}
+        atParagraphStart_(isFirstPart) {}
 
   bool Convert();
 
@@ -80,6 +91,7 @@ class HtmlReader {
   void BreakParagraph(std::string_view = {});
   void EndParagraph(std::string_view);
   void BreakLine(std::string_view = {});
+  void BeginLine(std::string_view = {});
   void SetBase(std::string_view attributes);
   void BeginLink(std::string_view attributes) { linkTarget_ = ReadHref(attributes); }
   void EndLink(std::string_view);
@@ -113,7 +125,6 @@ class HtmlReader {
   bool formatUnwritten_ = true;
 
   bool atParagraphStart_;      // no character since the last paragraph break
-  bool noBreakYet_;            // a paragraph break would only make an empty line
   bool breakPending_ = false;  // behind a closed paragraph, until text or another break comes
   bool atLineStart_ = true;
   bool firstCharacter_ = true;  // none was written yet
@@ -182,7 +193,7 @@ void HtmlReader::HandleText(uint8_t character) {
   if (pendingBlank_) body_.PutChar(' ');
   body_.PutChar(character);
   pendingBlank_ = false;
-  atParagraphStart_ = atLineStart_ = noBreakYet_ = firstCharacter_ = false;
+  atParagraphStart_ = atLineStart_ = firstCharacter_ = false;
 }
 
 void HtmlReader::WriteParaSpec() {
@@ -282,9 +293,13 @@ constexpr StyleTag kStyleTags[] = {
 constexpr std::string_view kIgnoredTags[] = {"META", "HTML",  "/HTML",  "BODY", "/BODY",
                                              "/BR",  "TITLE", "/TITLE", "HEAD", "/HEAD"};
 
+// Of these only so much is kept that the words before and behind them don't run together.
+constexpr std::string_view kBlockTags[] = {"H1", "H2", "H3", "H4", "H5", "H6",    "UL",    "OL",
+                                           "LI", "DL", "DT", "DD", "HR", "TABLE", "CENTER"};
+
 const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
     {"P", &HtmlReader::BreakParagraph},      {"/P", &HtmlReader::EndParagraph},
-    {"BR", &HtmlReader::BreakLine},          {"DIV", &HtmlReader::BreakLine},
+    {"BR", &HtmlReader::BreakLine},          {"DIV", &HtmlReader::BeginLine},
     {"/DIV", &HtmlReader::EndParagraph},     {"BASE", &HtmlReader::SetBase},
     {"A", &HtmlReader::BeginLink},           {"/A", &HtmlReader::EndLink},
     {"FONT", &HtmlReader::BeginFont},        {"/FONT", &HtmlReader::EndFont},
@@ -306,12 +321,15 @@ void HtmlReader::HandleTag(std::string_view tag) {
     if (MatchKeyword(tag, known.name)) return (this->*known.handle)(tag.substr(known.name.size()));
   }
   auto matches = [&](std::string_view name) { return MatchKeyword(tag, name); };
-  if (std::none_of(std::begin(kIgnoredTags), std::end(kIgnoredTags), matches)) understood_ = false;
+  if (std::any_of(std::begin(kIgnoredTags), std::end(kIgnoredTags), matches)) return;
+  understood_ = false;
+  if (tag.starts_with('/')) tag.remove_prefix(1);
+  if (std::any_of(std::begin(kBlockTags), std::end(kBlockTags), matches)) EndParagraph({});
 }
 
 void HtmlReader::BreakParagraph(std::string_view) {
-  if (!noBreakYet_) body_.PutControl("\r\n\\par ");
-  noBreakYet_ = pendingBlank_ = breakPending_ = false;
+  if (!atParagraphStart_) body_.PutControl("\r\n\\par ");
+  pendingBlank_ = breakPending_ = false;
   atParagraphStart_ = true;
 }
 
@@ -321,6 +339,10 @@ void HtmlReader::BreakLine(std::string_view) {
   body_.PutControl("\\line \r\n");
   atLineStart_ = true;
   pendingBlank_ = breakPending_ = false;
+}
+
+void HtmlReader::BeginLine(std::string_view) {
+  if (!atParagraphStart_ && !atLineStart_) BreakLine();
 }
 
 void HtmlReader::SetBase(std::string_view attributes) {
@@ -349,7 +371,7 @@ void HtmlReader::WriteImageSource(std::string_view attributes) {
 std::string HtmlReader::FullAddress(std::string_view address) const {
   std::string full = address.find(':') == std::string_view::npos ? base_ : "";
   if (address.starts_with('/')) address.remove_prefix(1);
-  return full.append(address);
+  return full.append(ResolveReferences(address));
 }
 
 void HtmlReader::BeginFont(std::string_view attributes) {
@@ -388,7 +410,7 @@ void HtmlReader::SkipElement(std::string_view closingTag) {
 // Of a table only so much is kept that its words don't run together.
 void HtmlReader::BeginRow(std::string_view) {
   understood_ = false;
-  if (!atParagraphStart_ && !atLineStart_) BreakLine();
+  BeginLine();
 }
 
 void HtmlReader::BeginCell(std::string_view) {

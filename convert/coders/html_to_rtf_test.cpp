@@ -44,6 +44,12 @@ TEST_F(HtmlToRtfTest, KeepsTheWordsOfTablesApart) {
              "a\\line \r\nb c\\line \r\nd", false);
 }
 
+TEST_F(HtmlToRtfTest, KeepsTheWordsOfBlocksApart) {
+  ExpectText("<H1>a</H1>b<HR>c<UL><LI>d</LI></UL>e",
+             "a\r\n\\par b\r\n\\par c\r\n\\par \\bullet  d\r\n\\par e", false);
+  ExpectText("<DIV><DIV>a</DIV></DIV><DIV><DIV>b</DIV></DIV>", "a\\line \r\nb");
+}
+
 TEST_F(HtmlToRtfTest, EndsTheLineOfAClosedParagraph) {
   ExpectText("<P>a</P><B>b</B>", "a\\b \r\n\\par b\\b0 ");
   ExpectText("<P>a</P>\r\n<P>b</P> c</P></BODY>", "a\r\n\\par b\r\n\\par c");
@@ -108,6 +114,7 @@ TEST_F(HtmlToRtfTest, IndentsQuotes) {
 TEST_F(HtmlToRtfTest, WritesAddressesOfLinksAndImages) {
   ExpectText("<BASE HREF=\"dir/page.html\">a<A HREF=/x.html>b</A>", "ab <dir/x.html>");
   ExpectText("a<A HREF=\"http://x.org/\">b</A><A HREF=\"#top\">c</A>", "ab <http://x.org/>c");
+  ExpectText("a<A CLASS=c HREF='/?a=1&amp;b=2&copy=3'>b</A>", "ab <?a=1&b=2&copy=3>");
   const std::string longAddress = "http://x.org/" + std::string(1000, 'x');
   ExpectText("a<A HREF=\"" + longAddress + "\">b</A>", "ab <" + longAddress + ">");
   ExpectText("a<P ALIGN=" + std::string(3000, 'x') + ">b", "a\r\n\\par b", false);

@@ -55,18 +55,19 @@ constexpr Codes MakeCodes(QuotedPrintable form) {
 constexpr Codes kBodyCodes = MakeCodes(QuotedPrintable::kBody);
 constexpr Codes kWordCodes = MakeCodes(QuotedPrintable::kWord);
 
-// Only the lower seven bits count. What is no digit counts as 0.
+constexpr uint8_t kNoDigit = 0xFF;
 constexpr std::array<uint8_t, 256> kHexValues = [] {
-  std::array<uint8_t, 256> values{};
-  for (int high : {0, 0x80}) {
-    for (uint8_t value = 0; value < 16; ++value) {
-      uint8_t digit = kHexDigits[value];
-      values[digit | high] = value;
-      if (value > 9) values[(digit + 'a' - 'A') | high] = value;
-    }
+  std::array<uint8_t, 256> values;
+  values.fill(kNoDigit);
+  for (uint8_t value = 0; value < 16; ++value) {
+    uint8_t digit = kHexDigits[value];
+    values[digit] = value;
+    if (value > 9) values[digit + 'a' - 'A'] = value;
   }
   return values;
 }();
+
+constexpr bool IsHexDigit(uint8_t byte) { return kHexValues[byte] != kNoDigit; }
 
 constexpr char FromHex(uint8_t high, uint8_t low) {
   return static_cast<char>(kHexValues[high] << 4 | kHexValues[low]);
@@ -195,9 +196,11 @@ size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
       break;
     } else if (in[at + 1] == '\r') {
       at += in[at + 2] == '\n' ? 3 : 2;
-    } else {
+    } else if (IsHexDigit(in[at + 1]) && IsHexDigit(in[at + 2])) {
       *to++ = FromHex(in[at + 1], in[at + 2]);
       at += 3;
+    } else {
+      *to++ = in[at++];  // many mailers forget to escape the sign itself
     }
   }
   out.Advance(to);
@@ -211,8 +214,12 @@ void QPDecoder::DecodeEscape(OutputBlock& out) {
     if (!Source().AtEnd() && Source().PeekByte() == '\n') Source().Consume(1);
     return;
   }
-  uint8_t high = Source().GetByte();
-  out.Put(FromHex(high, Source().GetByte()));
+  const uint8_t high = Source().PeekByte();
+  if (!IsHexDigit(high)) return out.Put('=');
+  Source().Consume(1);
+  if (!Source().AtEnd() && IsHexDigit(Source().PeekByte())) return out.Put(FromHex(high, Source().GetByte()));
+  out.Put('=');
+  out.Put(high);
 }
 
 }  // namespace lark

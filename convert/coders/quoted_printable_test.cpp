@@ -58,8 +58,8 @@ TEST(QuotedPrintable, DecodesWhatItCan) {
   EXPECT_EQ(Decode("caf=E9=e9 a_b soft=\rbreak "), "caf\xE9\xE9 a_b softbreak ");
   EXPECT_EQ(Decode("soft=\r\nbreak\r\n=0D=\r\n"), "softbreak\r\n\r");
   EXPECT_EQ(Decode("a_b=5F", QuotedPrintable::kWord), "a b_");
-  EXPECT_EQ(Decode("=G1="), "\x01");
-  EXPECT_EQ(Decode("x=4"), "x");
+  EXPECT_EQ(Decode("a=b ==== =G1 =4G="), "a=b ==== =G1 =4G") << "signs that nobody escaped";
+  EXPECT_EQ(Decode("x=4"), "x=4");
 }
 
 TEST(QuotedPrintable, AnyTextComesBack) {

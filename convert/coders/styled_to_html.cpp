@@ -157,10 +157,12 @@ std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
     case '}':
       html_.WriteHtmlChar(next);
       return std::nullopt;
-    case '-':
+    case '~':  // a blank and a hyphen that end no line
     case '_':
+      html_.WriteHtmlChar(next == '~' ? ' ' : '-');
+      return std::nullopt;
+    case '-':
     case '|':
-    case '~':
     case ' ':
     case '\r':
     case '\n':
@@ -216,8 +218,10 @@ void StyledTextReader::HandleWord() {
   } else if (is("plain")) {
     style_ = HtmlRunStyle{.font = style_.font, .size = style_.size};
   } else if (is("colortbl")) {
+    tags_.ForgetStyle();
     ReadRtfColourTable();
   } else if (is("fonttbl")) {
+    tags_.ForgetStyle();
     ReadRtfFontTable();
   } else if (std::any_of(std::begin(kSkippedGroups), std::end(kSkippedGroups), is)) {
     SkipGroup();
@@ -299,8 +303,6 @@ void StyledTextReader::ReadRtfColourTable() {
     if (byte != '\\') continue;
     if (!NextByte(byte) || !ReadWord(byte)) return;
     MatchNumberedWord("red", red) || MatchNumberedWord("green", green) || MatchNumberedWord("blue", blue);
-    // The reader of control words takes a semicolon for a part of the word.
-    if (word_.ends_with(';')) addColour();
   }
 }
 

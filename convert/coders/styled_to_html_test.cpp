@@ -26,11 +26,10 @@ std::string TextOf(std::string_view rtf, uint8_t charsetCode = kCharsetLatin1) {
 }
 
 TEST(StyledToHtml, WritesStylesAsTags) {
-  EXPECT_EQ(
-      HtmlOf("{\\rtf1{\\fonttbl{\\f0\\fswiss Arial;}}\\f0\\fs20 a<\\'e9\\par b}"),
-      "<HTML><HEAD></HEAD><BODY><FONT SIZE=3></FONT><FONT FACE=\"Arial\" SIZE=2><FONT FACE=\"Arial\" \r\n"
-      "SIZE=2>a&lt;&eacute;</FONT>\r\n<BR>b</FONT><FONT FACE=\"Arial\" SIZE=3>"
-      "</BODY></HTML>");
+  EXPECT_EQ(HtmlOf("{\\rtf1{\\fonttbl{\\f0\\fswiss Arial;}}\\f0\\fs20 a<\\'e9\\par b}"),
+            "<HTML><HEAD></HEAD><BODY><FONT SIZE=3></FONT><FONT FACE=\"Arial\" SIZE=3></FONT><FONT \r\n"
+            "FACE=\"Arial\" SIZE=2><FONT FACE=\"Arial\" SIZE=2>a&lt;&eacute;</FONT>\r\n<BR>b</FONT>"
+            "<FONT FACE=\"Arial\" SIZE=3></BODY></HTML>");
   EXPECT_EQ(
       HtmlOf("{\\rtf1 a{\\b b{\\i c}d}, e}"),
       "<HTML><HEAD></HEAD><BODY><FONT SIZE=3><FONT SIZE=3>a</FONT></FONT><FONT SIZE=3><B>b</B></FONT>"
@@ -59,6 +58,11 @@ TEST(StyledToHtml, LooksUpFontsAndColours) {
   }
 }
 
+TEST(StyledToHtml, GivesEachParagraphItsFont) {
+  const std::string html = HtmlOf("{\\rtf1\\f0{\\fonttbl{\\f0 Times;}}a\\par b}");
+  EXPECT_NE(html.find("<FONT FACE=\"Times\" SIZE=3><FONT"), std::string::npos) << html;
+}
+
 TEST(StyledToHtml, LosesNoText) {
   struct Case {
     std::string_view rtf;
@@ -71,7 +75,8 @@ TEST(StyledToHtml, LosesNoText) {
       {"no rtf", ""},
       {"{\\rtf1 {\\b bold}, and{ more}", "bold, and more"},
       {"{\\rtf1 a\\'4xb\\'zc}", "axbzc"},
-      {"{\\rtf1 a\\lquote b\\rquote\\tab c\\~d\\\\}", "a&lsquo;b&rsquo;\tcd\\"},
+      {"{\\rtf1 a\\lquote b\\rquote\\tab c\\~d\\_e\\\\}", "a&lsquo;b&rsquo;\tc d-e\\"},
+      {"{\\rtf1 {\\b a\\b0, b\\endash(c)}}", "a, b&#150;(c)"},
       {"{\\rtf1 a   b}",
        "a \xA0\xA0"
        "b"},

@@ -65,6 +65,12 @@ std::string ReadAttributeValue(std::string_view& rest) {
   SkipWhiteSpace(rest);
   if (!rest.starts_with('=')) return value;
   SkipToValue(rest);
+  if (rest.starts_with('\'')) {
+    rest.remove_prefix(1);
+    value = TakeUntil(rest, "'");
+    if (!rest.empty()) rest.remove_prefix(1);
+    return value;
+  }
   bool quoted = false;
   while (!rest.empty() && (quoted || rest[0] != ' ')) {
     if (rest[0] == '"') {
@@ -78,14 +84,12 @@ std::string ReadAttributeValue(std::string_view& rest) {
 }
 
 std::string ReadHref(std::string_view attributes) {
-  constexpr std::string_view kHref = "HREF";
-  SkipWhiteSpace(attributes);
-  if (!MatchKeyword(attributes, kHref)) return {};
-  attributes.remove_prefix(kHref.size());
-  SkipToValue(attributes);
-  if (attributes.starts_with('"')) attributes.remove_prefix(1);
-  if (attributes.starts_with('#')) return {};
-  return std::string(TakeUntil(attributes, "\""));
+  while (!attributes.empty()) {
+    const std::string name = ReadAttributeName(attributes);
+    const std::string value = ReadAttributeValue(attributes);
+    if (EqualNoCase(name, "HREF")) return value.starts_with('#') ? "" : value;
+  }
+  return {};
 }
 
 bool ReadHtmlChar(ByteIStream& input, uint8_t& character, bool preformatted) {

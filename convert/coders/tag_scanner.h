@@ -36,10 +36,10 @@ void SkipToValue(std::string_view& rest);
 std::string_view TakeUntil(std::string_view& rest, std::string_view stops,
                            size_t limit = std::string_view::npos);
 std::string ReadAttributeName(std::string_view& rest);
-// Empty when no equals sign comes next. Double quotes keep blanks inside the value and aren't part of it.
+// Empty when no equals sign comes next. Quotes keep blanks inside the value and aren't part of it.
 std::string ReadAttributeValue(std::string_view& rest);
 
-// The target of a link whose first attribute is HREF; empty for targets inside the page.
+// The target of a link; empty for targets inside the page.
 std::string ReadHref(std::string_view attributes);
 
 // Readers of running text. They answer false at the end of the input.

@@ -20,9 +20,11 @@ TEST(TagScanner, ReadsAttributes) {
 
 TEST(TagScanner, FindsLinkTargets) {
   EXPECT_EQ(ReadHref(" href = \"x.html\" TARGET=y"), "x.html");
-  EXPECT_EQ(ReadHref(" HREF=x.html TARGET=y"), "x.html TARGET=y");
+  EXPECT_EQ(ReadHref(" HREF=x.html TARGET=y"), "x.html");
+  EXPECT_EQ(ReadHref(" HREF='a b.html' TARGET=y"), "a b.html");
   EXPECT_EQ(ReadHref(" HREF=\"#top\""), "");
-  EXPECT_EQ(ReadHref(" NAME=a HREF=x"), "");
+  EXPECT_EQ(ReadHref(" NAME=a HREF=x"), "x");
+  EXPECT_EQ(ReadHref(" NAME=a"), "");
 }
 
 TEST(TagScanner, ReadsTagsUpToALimit) {

@@ -3,6 +3,18 @@
 #include <string_view>
 
 namespace lark {
+namespace {
+
+bool IsLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
+
+// A control word has letters and then maybe a number. Any other sign is a word of its own.
+bool BelongsToWord(std::string_view word, uint8_t next) {
+  const uint8_t last = word.empty() ? 'a' : static_cast<uint8_t>(word.back());
+  if (IsAsciiDigit(next)) return IsLetter(last) || IsAsciiDigit(last) || last == '-';
+  return IsLetter(last) && (IsLetter(next) || next == '-');
+}
+
+}  // namespace
 
 bool VelloConvertorStream::GetChar(uint8_t& character) {
   bool more = !source_.AtEnd();
@@ -23,11 +35,10 @@ void VelloConvertorStream::Flush() {
 
 bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop) {
   constexpr size_t kLongest = 255;
-  constexpr std::string_view kStops = "\\{} \r\n";
   word.clear();
   if (first != 0) word.push_back(static_cast<char>(first));
   while (port.GetChar(stop)) {
-    if (kStops.find(static_cast<char>(stop)) != std::string_view::npos) return true;
+    if (!BelongsToWord(word, stop)) return true;
     if (word.size() == kLongest) return false;
     word.push_back(static_cast<char>(stop));
   }

@@ -43,6 +43,9 @@ TEST_F(RtfPort, ReadsControlWords) {
   EXPECT_TRUE(ReadRtfControlWord('f', Over("onttbl{\\f0"), word, stop));
   EXPECT_EQ(word, "fonttbl");
   EXPECT_EQ(stop, '{');
+  EXPECT_TRUE(ReadRtfControlWord('l', Over("i-360,"), word, stop));
+  EXPECT_EQ(word, "li-360");
+  EXPECT_EQ(stop, ',');
   EXPECT_FALSE(ReadRtfControlWord(0, Over("par"), word, stop));
   EXPECT_EQ(word, "par");
   EXPECT_FALSE(ReadRtfControlWord(0, Over(std::string(300, 'x')), word, stop))

@@ -8,6 +8,8 @@
 #include "convert/core/errors.h"
 #include "convert/desktopmsg/message_sections.h"
 #include "convert/desktopmsg/originator_block.h"
+#include "convert/mime/address_blocks.h"
+#include "foundation/big_endian.h"
 
 namespace lark {
 namespace {
@@ -19,6 +21,13 @@ AddressList LoadAddresses(std::string_view block, uint8_t charset, uint8_t recip
   AddressList list;
   list.LoadStored(block, charset, recipientType);
   return list;
+}
+
+std::unique_ptr<ByteStream> OpenSection(std::string_view bytes) {
+  BigEndianWriter section;
+  section.Word(static_cast<uint16_t>(bytes.size()));
+  section.Text(bytes);
+  return std::make_unique<ByteBuffer>(section.Record());
 }
 
 }  // namespace
@@ -127,8 +136,20 @@ std::unique_ptr<FileStream> ReadLKRemote::OpenStyledText() {
 }
 
 std::unique_ptr<ByteStream> ReadLKRemote::OpenNativeStream() {
-  return std::make_unique<ConcatStream>(source_->MakeSubStream(0, FindSections().styledText),
-                                        std::make_unique<ByteBuffer>(std::string(kNativeFiller)));
+  const int64_t end = FindSections().styledText;
+  FileStream& source = SourceAt(DirectoryRecord::kSize);
+  constexpr int kSectionsBeforeCc = 3;
+  for (int i = 0; i < kSectionsBeforeCc; ++i) SkipSection(source);
+  const int64_t ccStart = source.Tell();
+  auto cc = OpenSection(WithoutBlindCopies(ReadSection(source)));
+  const int64_t ccEnd = source.Tell();
+
+  auto join = [](std::unique_ptr<ByteStream> first, std::unique_ptr<ByteStream> second) {
+    return std::make_unique<ConcatStream>(std::move(first), std::move(second));
+  };
+  return join(join(source_->MakeSubStream(0, ccStart), std::move(cc)),
+              join(source_->MakeSubStream(ccEnd, end - ccEnd),
+                   std::make_unique<ByteBuffer>(std::string(kNativeFiller))));
 }
 
 }  // namespace lark

@@ -19,8 +19,15 @@ std::string StoredNameOfAuthor(const MessageEnvelope& envelope) {
   return ExtractStoredRecipient(records).name.Text();
 }
 
+// A plain name, whatever the sender wrote: it must lead to no other folder.
 Str255 StoredFileName(const Str255& name, size_t maximum) {
-  Str255 stored = name;
+  std::string plain;
+  bool isTrail = false;  // the second half of a Japanese letter may look like a backslash
+  for (const uint8_t c : name.View()) {
+    if (c >= ' ' && c != '/' && (c != '\\' || isTrail)) plain.push_back(static_cast<char>(c));
+    isTrail = !isTrail && IsShiftJisLead(c);
+  }
+  Str255 stored(plain);
   StripColons(stored);
   return ShortenFileName(stored, maximum);
 }

@@ -28,7 +28,9 @@ std::string MakeBodyValue(const ComposedMessage& message, const std::string& fie
 
 bool WriteLKRemote::WriteForm(const ComposedMessage& message) {
   const LKForm& form = message.form;
-  BuildHeaderRecord(message.envelope, message.styledText != nullptr);
+  // Readers show it in place of the plain text, which is a notice when only the header was fetched.
+  ByteStream* const styledText = GetLargeMessageFlag() ? nullptr : message.styledText;
+  BuildHeaderRecord(message.envelope, styledText != nullptr);
   file_.Write(header_.Bytes());
   WriteSection(file_, form.Block());
   WriteSection(file_, {});
@@ -40,9 +42,9 @@ bool WriteLKRemote::WriteForm(const ComposedMessage& message) {
   file_.Write(std::string(kReservedRunSize, '\0'));
   WriteEnvelopeAddressBlock(file_, message.envelope);
 
-  if (message.styledText && !overflowed) {
+  if (styledText && !overflowed) {
     const int lastEditText = std::max(form.CountItems(FormItem::kEditText) - 1, 0);
-    WriteStyledTextBlock(*message.styledText, static_cast<uint16_t>(lastEditText));
+    WriteStyledTextBlock(*styledText, static_cast<uint16_t>(lastEditText));
   }
   return overflowed;
 }

@@ -56,12 +56,12 @@ bool IsEncodedWord(const MailLexer& lexer) {
   return lexer.Token() == TokenEncodedWord && DecodeOneEncodedWord(lexer.TokenBytes());
 }
 
-// Passes over a blank or comment. Long texts are sent as several encoded words on lines of their own; a fold
-// between two of them is no blank of the text, and only then the answer is false.
+// Passes over a blank or comment. Long texts are sent as several encoded words; a blank between two of them
+// is none of the text, and only then the answer is false.
 bool PassBlank(MailLexer& lexer, bool behindEncodedWord) {
-  bool isFold = lexer.Token() == TokenBlank && lexer.TokenBytes().find('\r') != std::string_view::npos;
+  bool isBlank = lexer.Token() == TokenBlank;
   lexer.NextToken();
-  return !(isFold && behindEncodedWord && IsEncodedWord(lexer));
+  return !(isBlank && behindEncodedWord && IsEncodedWord(lexer));
 }
 
 // The words up to one of the given bytes, with single blanks between them and without comments.
@@ -135,11 +135,14 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
 
 NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
-  if (!IsOneOf(lexer.Token(), {'<', ':', '='}) && !BeginsWord(lexer.Token())) ThrowHeaderSyntax();
+  const int16_t first = lexer.Token();
+  if (first == ';') ThrowHeaderSyntax();
 
   // A name, a local part or a whole address: what follows tells.
   std::string phrase = TakePhrase(lexer, {',', ':', '<', '@'});
   int16_t separator = lexer.Token();
+  // Names that begin with a special character belong in quotes, but many mailers forget them.
+  if (!IsOneOf(first, {'<', ':', '='}) && !BeginsWord(first) && separator != '<') ThrowHeaderSyntax();
   if (!IsOneOf(separator, {':', '<', '@'})) return NewMailbox(tree, {"", phrase, ""});
   lexer.NextToken();
   if (separator == ':') return ParseGroup(lexer, tree, phrase, depth);
@@ -153,8 +156,13 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   }
   Mailbox mailbox{phrase, {}, {}};
   ParseAddrSpec(lexer, mailbox);
-  Expect(lexer, '>');
-  lexer.NextToken();
+  if (lexer.Token() != '>') {
+    // Half an address would be somebody else's, but the name still tells who it is.
+    if (phrase.empty()) ThrowHeaderSyntax();
+    mailbox = {phrase, {}, {}};
+    while (!IsFieldEnd(lexer.Token()) && lexer.Token() != '>') lexer.NextToken();
+  }
+  if (lexer.Token() == '>') lexer.NextToken();
   return NewMailbox(tree, mailbox);
 }
 
@@ -215,7 +223,8 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   add(ParseAtom(lexer));  // month
   add(ParseAtom(lexer));  // year
   add(ParseTimeOfDay(lexer));
-  add(ParseAtom(lexer));  // zone
+  // A time without a zone counts as UTC.
+  add(IsFieldEnd(lexer.SkipBlanksAndComments()) ? "" : ParseAtom(lexer));
   lexer.SkipBlanksAndComments();
   return dateTime;
 }
@@ -262,9 +271,14 @@ NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
   return parameter;
 }
 
-std::string WithoutLineEnds(std::string_view blanks) {
-  std::string text(blanks);
-  std::erase(text, '\r');
+// A line that goes on begins with a blank, though some mailers write a tab.
+std::string WithoutLineEnds(std::string_view folded) {
+  std::string text;
+  char before = '\0';
+  for (char c : folded) {
+    if (c != '\r') text.push_back(before == '\r' ? ' ' : c);
+    before = c;
+  }
   return text;
 }
 

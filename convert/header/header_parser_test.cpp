@@ -90,6 +90,8 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {",, a@b,\r c@d,", "27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d])"},
       {"Team: a@b, c@d;", "26[1:Team](27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d]))"},
       {"undisclosed-recipients:;", "26[1:undisclosed-recipients]"},
+      {"[Foo] (x) Lee <a@b>, *c* <d@e>", "27(-1[1:[Foo] Lee] -1[1:a] -1[1:b]) 27(-1[1:*c*] -1[1:d] -1[1:e])"},
+      {"Ann Lee <a@b,org>, x@y", "27(-1[1:Ann Lee] -1 -1) 27(-1 -1[1:x] -1[1:y])"},
       {"x@y, Team: a@b", "27(-1 -1[1:x] -1[1:y])"},
       {"a@b; c@d", "27(-1 -1[1:a] -1[1:b])"},
       {"<@r:a@b>, x@y", ""},
@@ -108,13 +110,13 @@ TEST(HeaderParser, ReadsTextAsItWasMeant) {
   };
   const Case cases[] = {
       {"one\r two", "1:one two"},
-      {"one\r\ttwo  three", "1:one\ttwo  three"},
+      {"one\r\ttwo  three\tfour", "1:one two  three\tfour"},
       {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
-      {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:a|1: |2:b"},
+      {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?utf-8?Q?=C3=A9?=\r =?utf-8?Q?b?=",
        "2:\xE9"
        "b"},
-      {"=?koi8-r?Q?a?=\r =?koi8-r?Q?b?=", "1:=?koi8-r?Q?a?= =?koi8-r?Q?b?="},
+      {"=?koi8-r?Q?a?=\r =?koi8-r?Q?b=C1?=", "1:ab?"},
       {"Re (=?iso-8859-1?Q?=E9?=) x", "1:Re (|2:\xE9|1:) x"},
       {"a \"b\" [c] (d \\) e)", "1:a \"b\" [c] (d \\) e)"},
       {"Sad :(", "1:Sad :("},

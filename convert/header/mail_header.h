@@ -70,6 +70,8 @@ class MailHeader : public SyntaxTree {
   };
   // 0.0 without the field, 1.0 for one that can't be read.
   MimeVersion GetMimeVersion() const;
+  // Whether the fields tell how the body is to be read. Many mailers describe it and forget the version.
+  bool DescribesBody() const;
   void SetMimeVersion(int16_t major, int16_t minor);
 
   struct MediaType {
@@ -86,6 +88,8 @@ class MailHeader : public SyntaxTree {
   // charset in which they were stored.
   std::string GetContentTypeParam(std::string_view name) const;
   std::string GetDispositionParam(std::string_view name) const;
+  // Whether the sender wants the part to be a file of its own.
+  bool IsAttachment() const;
   // The name that the content fields give to a file; empty when they don't. It may be an encoded word, or be
   // percent-encoded and split up (filename*0*=utf-8''na%C3%AF; filename*1=ve.txt). Text that doesn't tell its
   // charset stays as it came.

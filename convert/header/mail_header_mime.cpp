@@ -40,6 +40,16 @@ MailHeader::MediaType MailHeader::GetContentType() const {
   return {text.substr(0, slash), text.substr(slash + 1)};
 }
 
+bool MailHeader::DescribesBody() const {
+  if (GetMimeVersion().major > 0) return true;
+  const MediaType mediaType = GetContentType();
+  const TransferEncoding encoding = GetTransferEncoding();
+  // Plain text of old mailers may hold encoded files.
+  const bool isPlain = mediaType == MediaType{"text", "plain"} &&
+                       (encoding == TransferEncoding::k7Bit || encoding == TransferEncoding::k8Bit);
+  return !mediaType.subtype.empty() && !isPlain;
+}
+
 void MailHeader::SetContentType(std::string_view type, std::string_view subtype) {
   NodeId field = FirstFieldNode(HeaderNodeKind::ContentTypeField);
   SetNodeString(field, std::string(type) + "/" + std::string(subtype));
@@ -52,6 +62,11 @@ std::string MailHeader::GetContentTypeParam(std::string_view name) const {
 
 std::string MailHeader::GetDispositionParam(std::string_view name) const {
   return GetParam(HeaderNodeKind::ContentDispositionField, name);
+}
+
+bool MailHeader::IsAttachment() const {
+  const size_t position = FindField(HeaderNodeKind::ContentDispositionField);
+  return position != 0 && LowerCase(NodeString(FieldNode(position))) == "attachment";
 }
 
 // Empty when there is no such parameter.

@@ -25,7 +25,7 @@ enum AddressPlatform : uint8_t { kCompatible = 4, kCustom = 5, kDesktopClient = 
 constexpr AddressCodes kRecipientCodes{kMimeStyled, kBase64, kCompatible};
 
 AddressCodes SenderCodes(const MailHeader& header, BodyTraits body) {
-  if (header.GetMimeVersion().major != 1) return {kPlain, kBinHex, kCustom};
+  if (!header.DescribesBody() || header.GetMimeVersion().major > 1) return {kPlain, kBinHex, kCustom};
   if (body.isNative) return {kNative, kBinHex, kDesktopClient};
   if (body.isStyled) return {kMimeStyled, kBase64, kCompatible};
   return {kMimePlain, kBase64, kCustom};

@@ -24,7 +24,7 @@ std::string Codes(const AddressList& addresses) {
 
 TEST(BuildEnvelope, RemembersHowACorrespondentWrites) {
   struct Case {
-    std::string mimeVersion;
+    std::string fields;
     BodyTraits body;
     std::string codes;
   };
@@ -34,13 +34,14 @@ TEST(BuildEnvelope, RemembersHowACorrespondentWrites) {
       {"MIME-Version: 1.0\n", {false, true}, "274"},
       {"MIME-Version: 1.0\n", {false, false}, "475"},
       {"MIME-Version: 2.0\n", {false, false}, "315"},
+      {"Content-Type: text/html\n", {false, true}, "274"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.codes);
     const MessageEnvelope envelope = Envelope(
         "From: a@x\nSender: b@x\nReply-To: c@x\nResent-From: d@x\nTo: e@x\nCc: f@x\n"
         "Disposition-Notification-To: g@x\n" +
-            c.mimeVersion,
+            c.fields,
         c.body);
     for (const AddressList* list :
          {&envelope.from, &envelope.sender, &envelope.replyTo, &envelope.resentFrom}) {

@@ -1,7 +1,6 @@
 #include "convert/inbound/form_lookup.h"
 
 #include "convert/coders/charset_registry.h"
-#include "convert/core/errors.h"
 #include "convert/core/file_stream.h"
 #include "foundation/big_endian.h"
 
@@ -47,9 +46,7 @@ std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileNa
   file.Open(EngineOpen::kRead);
   FileStream content(file);
   char type[kStandardFormType.size()];
-  if (std::string_view(type, content.Read(type, sizeof type)) != kStandardFormType) {
-    throw mac_error(kMacFailure);
-  }
+  if (std::string_view(type, content.Read(type, sizeof type)) != kStandardFormType) return std::nullopt;
   content.Skip(kFormHeaderSize - content.Tell());
   return LKForm::LKFormFromStream(content);
 }

@@ -46,12 +46,12 @@ TEST(OpenFormFile, TakesStandardFormsAlone) {
   const Str255 folder(home.Path("Install"));
   auto open = [&](std::string_view file) {
     home.Write("Install\\Standard.scf", file);
-    return OpenFormFile(folder, kStandardForm, 2)->Block();
+    return OpenFormFile(folder, kStandardForm, 2);
   };
-  EXPECT_EQ(open("Lfrm and some more"), "");
-  EXPECT_EQ(open(FormFile("Lfrm", std::string(40000, 'f'))), std::string(32767, 'f'));
-  EXPECT_THROW(open(FormFile("Lrpl", "x")), mac_error);
-  EXPECT_THROW(open("Lfr"), mac_error);
+  EXPECT_EQ(open("Lfrm and some more")->Block(), "");
+  EXPECT_EQ(open(FormFile("Lfrm", std::string(40000, 'f')))->Block(), std::string(32767, 'f'));
+  EXPECT_FALSE(open(FormFile("Lrpl", "x")));
+  EXPECT_FALSE(open("Lfr"));
   EXPECT_THROW(OpenFormFile(Str255(std::string(243, 'f')), kStandardForm, 2), vello_failure);
   EXPECT_FALSE(OpenFormFile(Str255(std::string(242, 'f')), kStandardForm, 2));
 }

@@ -68,7 +68,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
 
   CMailPart parts;
   CurrentTextPart htmlPart;
-  if (header->GetMimeVersion().major > 0) {
+  if (header->DescribesBody()) {
     parts.ReadContentParams(*header, input_, htmlPart);
   } else {
     parts.DecodeLeaf(input_, defaultCharset_);

@@ -50,10 +50,11 @@ TEST(InternetToLarkspire, EnclosesATextThatIsTooLongToShow) {
 }
 
 TEST(InternetToLarkspire, TellsOfAMessageThatWasNotFetchedWhole) {
-  InboundMail mail("Subject: Big\n\n" + std::string(40000, 'x'));
+  InboundMail mail("Subject: Big\nContent-Type: text/html\n\n" + std::string(40000, 'x'));
   mail.Params().largeMessage = true;
   mail.Params().messageSize = 3 << 20;
   EXPECT_NE(mail.Convert().Body().find("Size of Message: 3072K"), std::string::npos);
+  EXPECT_EQ(mail.Reader().OpenStyledText(), nullptr) << "it would hide the notice";
   EXPECT_EQ(mail.Reader().EnclosureCount(), 1) << "the header alone";
 }
 
@@ -87,12 +88,10 @@ TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
   EXPECT_LT(mail.Output().GetSize(), 2 * std::ssize(received)) << "remains of the first attempt";
 }
 
-TEST(InternetToLarkspire, PassesOnWhatKeepsItFromReading) {
+TEST(InternetToLarkspire, DoesWithoutADamagedForm) {
   InboundMail mail("Subject: x\n\nHi\n");
   mail.AddResource("Standard.scf", "no form");
-  EXPECT_THROW(mail.Convert(), mac_error);
-  EXPECT_EQ(mail.Output().GetSize(), 0);
-  EXPECT_EQ(mail.CountWorkFiles(), 0u);
+  EXPECT_EQ(mail.Convert().Body(), "Hi\r");
 }
 
 }  // namespace

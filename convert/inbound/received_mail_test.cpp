@@ -197,9 +197,35 @@ Content-Disposition: attachment;
 Content-Type: text/plain; charset=utf-8
 
 two
+--b
+Content-Type: application/octet-stream; name="..\..\a/b.exe"
+
+three
 --b--
 )",
-     "a <a@x.org>\nFiles\n[See files]\nÜbersicht.pdf [PDF]\nnaïve.txt [one]\nété 2024.txt [two]\n"},
+     "a <a@x.org>\nFiles\n[See files]\nÜbersicht.pdf [PDF]\nnaïve.txt [one]\nété 2024.txt [two]\n"
+     "....ab.exe [three]\n"},
+    {"an invitation and a file among the alternatives of the text, and no MIME version",
+     R"(From: a@x.org
+Subject: Lunch
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/calendar; method=REQUEST
+
+BEGIN:VCALENDAR
+--b
+Content-Type: text/plain
+
+At noon?
+--b
+Content-Type: application/pdf; name=map.pdf
+Content-Transfer-Encoding: base64
+
+UERG
+--b--
+)",
+     "a <a@x.org>\nLunch\n[At noon?]\ninvite.ics [BEGIN:VCALENDAR]\nmap.pdf [PDF]\n"},
     {"a signed message",
      R"(From: a@x.org
 Subject: Signed
@@ -235,9 +261,14 @@ From: b@x.org
 Subject: Inner
 
 Inner text
+--f
+Content-Type: message/rfc822
+Content-Disposition: attachment
+
+Subject: File
 --f--
 )",
-     "a <a@x.org>\nFwd\n[Look:|From: b@x.org|Subject: Inner||Inner text]\n"},
+     "a <a@x.org>\nFwd\n[Look:|From: b@x.org|Subject: Inner||Inner text]\nMessage.eml [Subject: File]\n"},
     {"a delivery report",
      R"(From: MAILER-DAEMON@x.org
 Subject: Undelivered

@@ -12,6 +12,19 @@ void ClearStoredAddressLinks(std::string& records) {
   }
 }
 
+std::string WithoutBlindCopies(std::string_view records) {
+  constexpr size_t kRecipientTypeAt = 36;
+  constexpr char kBlindCopy = 7;
+  std::string kept;
+  bool isBlind = false;
+  for (; records.size() >= AddressList::kRecordSize; records.remove_prefix(AddressList::kRecordSize)) {
+    if (!records.starts_with(AddressList::kContinuationMark))
+      isBlind = records[kRecipientTypeAt] == kBlindCopy;
+    if (!isBlind) kept += records.substr(0, AddressList::kRecordSize);
+  }
+  return kept;
+}
+
 void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType) {
   std::string records;
   list.StoreAll(records, recipientType);

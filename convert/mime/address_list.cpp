@@ -68,10 +68,20 @@ void CompleteDesktopRecipient(AddressEntry& entry, std::string_view record, uint
   entry.type3 = 6;
 }
 
+// Cut before its halves change places: a long name loses its end and not its first word. A bar of its own
+// would turn it around when it is read.
+std::string StoredName(const AddressEntry& entry) {
+  std::string name = entry.GetNameAsMacString().Text().substr(0, kNameLength);
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool isTrail = i > 0 && IsShiftJisLead(static_cast<uint8_t>(name[i - 1]));
+    if (name[i] == '|' && !isTrail) name[i] = '/';
+  }
+  return DisplayNameToStored(name);
+}
+
 std::string EntryRecords(const AddressEntry& entry, uint8_t recipientType) {
   StoredAddressRecord record{};
-  std::string name = DisplayNameToStored(entry.GetNameAsMacString().View()).substr(0, kNameLength);
-  PutFieldText(record, 0, name);
+  PutFieldText(record, 0, StoredName(entry));
   record[kMarkAt] = static_cast<char>(kInternetMark);
   record[kTypesAt] = static_cast<char>(entry.type1);
   record[kTypesAt + 1] = static_cast<char>(entry.type2);

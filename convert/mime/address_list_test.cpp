@@ -52,6 +52,13 @@ TEST(AddressList, TurnsNamesAroundForStorage) {
   EXPECT_EQ(StoredNameToDisplay("\x83|x|Ann", " ", kCharsetIso2022Jp), "Ann \x83|x");
 }
 
+TEST(AddressList, KeepsTheOrderOfNamesThatDontFit) {
+  const AddressList back = Loaded(
+      Stored({Entry("Notifications about your order at Example", "a@b"), Entry("Anna | Firma", "a@b")}));
+  EXPECT_EQ(back.at(0).GetNameAsMacString(), "Notifications about your order ");
+  EXPECT_EQ(back.at(1).GetNameAsMacString(), "Anna / Firma");
+}
+
 TEST(AddressList, StoresARecordAsTheClientReadsIt) {
   AddressEntry entry = Entry("Ann Lee", "abcdefghijklmnopqrst@mail.example.org.uk");
   entry.classByte = 3;
@@ -151,6 +158,14 @@ TEST(AddressBlocks, WriteTheirLengthAndNoLinks) {
   ASSERT_EQ(written.size(), 2u + 2 + 342);
   EXPECT_EQ(written.substr(0, 4), std::string("\0\0\x01\x56", 4));
   for (size_t record : {0, 114, 228}) EXPECT_EQ(written.substr(4 + record + 78, 4), std::string(4, '\0'));
+}
+
+TEST(AddressBlocks, ShowNobodyTheBlindCopies) {
+  constexpr uint8_t kCopy = 6, kBlindCopy = 7;
+  std::string block = Stored({Entry("", "a@b")}, kCopy);
+  const std::string open = block;
+  AddressList{Entry("", std::string(40, 'x'))}.StoreAll(block, kBlindCopy);
+  EXPECT_EQ(WithoutBlindCopies(block + open), open + open);
 }
 
 TEST(AddressBlocks, StopAtTheSizeThatReadersTake) {

@@ -16,7 +16,7 @@ constexpr size_t kExaminedReportBytes = 8192;
 constexpr size_t kLongestNameWithExtension = 254;
 
 void TakeMacFileInfo(EnclosureInfo& info, const MacFileStream& file) {
-  info.name = file.name;
+  if (!file.name.IsEmpty()) info.name = file.name;
   info.fileType = file.fileType;
   info.creator = file.creator;
   info.finderFlags = file.finderFlags;

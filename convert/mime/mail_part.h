@@ -23,9 +23,9 @@ class CurrentTextPart;
 // One entity of a received message. A multipart has its body parts as children; every other part is a leaf,
 // whose body is a stream of decoded bytes over the message file.
 //
-// The inbound conversion fills a root with ReadContentParams or, for a message without MIME version, with
-// DecodeLeaf. Two walks then use the leaves up: CollectBodyParts takes those that are the text of the
-// message, CollectEnclosures makes enclosures of the others.
+// The inbound conversion fills a root with ReadContentParams or, for a message that doesn't describe its
+// body, with DecodeLeaf. Two walks then use the leaves up: CollectBodyParts takes those that are the text of
+// the message, CollectEnclosures makes enclosures of the others.
 class CMailPart {
  public:
   explicit CMailPart(int partDepth = 0) : depth(partDepth) {}

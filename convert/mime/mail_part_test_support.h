@@ -29,7 +29,7 @@ class ReceivedMessage {
     auto headerText =
         std::make_unique<CRLFConverter>(stream_->MakeSubStream(0, stream_->Tell()), LineEnd::kCr);
     auto header = ParseMailHeader(std::move(headerText), HeaderMode::kFields);
-    if (header->GetMimeVersion().major > 0) {
+    if (header->DescribesBody()) {
       root.ReadContentParams(*header, *stream_, textPart);
     } else {
       root.DecodeLeaf(*stream_, kCharsetLatin1);

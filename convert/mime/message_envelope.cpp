@@ -13,7 +13,8 @@ void ConvertJapaneseNameList(CharsetString& name) {
   if (run.CharsetCode() != kCharsetUsAscii || run.Size() + 1 != name.Text().TotalSize()) return;
   Str255 text(run.Text());
   ConvertJapaneseText(text);
-  name.AssignText(text.View().substr(0, ShiftJisCut(text.View(), 253)), kCharsetUsAscii);
+  if (text == run.Text()) return;
+  name.AssignText(text.View().substr(0, ShiftJisCut(text.View(), 253)), kCharsetMacAscii);
 }
 
 }  // namespace

@@ -41,6 +41,18 @@ bool IsBetterAlternative(const CMailPart& choice, const CMailPart& candidate) {
          candidate.type == "multipart";
 }
 
+// Some mailers put files among the alternatives of the text. No other form holds what an invitation does.
+bool IsFileAmongAlternatives(const CMailPart& part) {
+  const bool isText = part.type == "text" || part.type == "multipart" || part.Is("application", "larkspire");
+  return part.Is("text", "calendar") || (!part.name.empty() && !isText);
+}
+
+// False for a line that is neither a field nor the rest of one.
+bool BelongsToHeader(std::string_view line) {
+  const size_t blank = line.find_first_of(" \t\r\n");
+  return blank == 0 || line.find(':') < blank;
+}
+
 }  // namespace
 
 void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
@@ -76,6 +88,8 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   }
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
+  // In the text of the message its source would show.
+  if (part.name.empty() && part.Is("message", "rfc822") && header.IsAttachment()) part.name = "Message.eml";
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
   part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
   std::string charset = header.GetContentTypeParam("charset");
@@ -86,14 +100,25 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
 bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const size_t level = boundaries_.size();
   std::unique_ptr<CMailPart> choice;
+  std::vector<std::unique_ptr<CMailPart>> others;
   FindDelimiter();
   while (delimiter_.level == level && delimiter_.morePartsFollow) {
     auto child = ReadBodyPart(part.depth + 1);
-    isAlternative ? ChooseAlternative(choice, std::move(child)) : part.AddChild(std::move(child));
+    if (isAlternative && !IsFileAmongAlternatives(*child)) {
+      ChooseAlternative(choice, std::move(child));
+    } else {
+      others.push_back(std::move(child));
+    }
   }
-  if (choice) {
+  if (choice && others.empty()) {
     part = std::move(*choice);
     return true;
+  }
+  const bool hasText = choice != nullptr;
+  if (hasText) part.AddChild(std::move(choice));
+  for (auto& other : others) {
+    if (hasText && other->name.empty()) other->name = "invite.ics";
+    part.AddChild(std::move(other));
   }
   return !part.children.empty();
 }
@@ -109,18 +134,27 @@ std::unique_ptr<CMailPart> PartTreeReader::ReadBodyPart(int depth) {
 std::unique_ptr<MailHeader> PartTreeReader::ReadPartHeader() {
   SkipRestOfLine(message_);  // of the delimiter
   std::string text;
-  while (text.size() < MailLexer::kMaxHeaderBytes) {
-    std::string line = TakeLine(message_);
-    if (LevelOfBoundaryLine(line, boundaries_) > 0) {
-      // The empty line is missing, and the next part begins already.
-      message_.StepBack(static_cast<int64_t>(line.size()));
-      break;
-    }
+  size_t fieldsEnd = std::string::npos;  // where the first line stands that is none
+  while (text.size() < MailLexer::kMaxHeaderBytes && !IsAtDelimiter()) {
+    const std::string line = TakeLine(message_);
+    if (fieldsEnd == std::string::npos && !BelongsToHeader(line)) fieldsEnd = text.size();
     text += line;
     if (line.find_first_not_of("\r\n") == std::string::npos) break;
   }
+  if (fieldsEnd != std::string::npos && IsAtDelimiter()) {
+    // The empty line is missing: what looked like the header holds all of the body.
+    message_.StepBack(static_cast<int64_t>(text.size() - fieldsEnd));
+    text.resize(fieldsEnd);
+  }
   auto source = std::make_unique<CRLFConverter>(std::make_unique<ByteBuffer>(std::move(text)), LineEnd::kCr);
   return ParseMailHeader(std::move(source), HeaderMode::kFields);
+}
+
+// Whether the next line ends the part.
+bool PartTreeReader::IsAtDelimiter() {
+  const std::string line = TakeLine(message_);
+  message_.StepBack(static_cast<int64_t>(line.size()));
+  return LevelOfBoundaryLine(line, boundaries_) > 0;
 }
 
 // The last alternative of a kind that we can show wins.

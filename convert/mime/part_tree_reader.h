@@ -30,6 +30,7 @@ class PartTreeReader {
   bool ParseMultipartBody(CMailPart& part, bool isAlternative);
   std::unique_ptr<CMailPart> ReadBodyPart(int depth);
   std::unique_ptr<MailHeader> ReadPartHeader();
+  bool IsAtDelimiter();
   void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);

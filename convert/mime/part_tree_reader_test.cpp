@@ -121,6 +121,10 @@ TEST(PartTreeReader, LosesNothingOfABrokenStructure) {
       {"header without an empty line",
        Mime("multipart/mixed; boundary=a") + "\n--a\nContent-Type: text/plain\n--a\n\ny\n--a--\n",
        "0.0 multipart/mixed\n 1.1 text/plain []\n 1.2 / [y]\n"},
+      {"text right behind the header",
+       Mime("multipart/mixed; boundary=a") +
+           "\n--a\nContent-Type: text/plain\nNote: x\nHello all: x\n--a--\n",
+       "0.0 multipart/mixed\n 1.1 text/plain [Hello all: x]\n"},
       {"uuencoded part without a file", Mime("application/uuencode; name=n") + "\nnothing here",
        "0.0 application/octet-stream 'n' [nothing here]\n"},
       {"binary text", Mime("text/plain") + "Content-Transfer-Encoding: binary\n\n..a\n",

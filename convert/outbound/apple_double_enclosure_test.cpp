@@ -26,7 +26,7 @@ std::string DataPart(uint8_t encoding, LineEnd lineEnd) {
 
 TEST(AppleDoubleEnclosure, WritesTheDataForkWithItsMacintoshType) {
   const std::string fields =
-      "Content-Type: application/octet-stream; name=\"a.txt\";\n"
+      "Content-Type: text/plain; name=\"a.txt\";\n"
       "    x-mac-creator=74747874;\n"
       "    x-mac-type=54455854\n"
       "\n";

@@ -110,7 +110,7 @@ HeaderAddress AddressFromText(std::string_view text) {
 
 void WriteRfc822Header(MailHeader& header, const MessageEnvelope& envelope, const OutboundFlags& flags,
                        uint8_t charset, std::string_view generator) {
-  AddAddresses(header, HeaderNodeKind::FromField, envelope.from);
+  AddAddresses(header, HeaderNodeKind::FromField, envelope.from.empty() ? envelope.sender : envelope.from);
   AddAddresses(header, HeaderNodeKind::SenderField, envelope.sender);
   AddAddresses(header, HeaderNodeKind::ReplyToField, envelope.replyTo);
   AddAddresses(header, HeaderNodeKind::ResentFromField, envelope.resentFrom);

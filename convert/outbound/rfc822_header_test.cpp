@@ -53,6 +53,12 @@ TEST(WriteRfc822Header, SaysWhatTheStoredMessageSays) {
             "\n");
 }
 
+TEST(WriteRfc822Header, NamesTheSenderWhereNobodyElseWrote) {
+  MessageEnvelope envelope = FromAnn();
+  std::swap(envelope.from, envelope.sender);
+  EXPECT_EQ(Field(HeaderText(envelope), "From"), "From: Ann Lee <ann@example.org>");
+}
+
 TEST(WriteRfc822Header, KeepsAnyIdentifierUsable) {
   struct Case {
     std::string stored;
