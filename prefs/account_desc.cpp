@@ -138,16 +138,22 @@ bool AccountDesc::IsCheckPending() const {
          std::ranges::any_of(subMailboxes_, [](const auto& mailbox) { return mailbox->IsCheckPending(); });
 }
 
+// A clock that is set back doesn't put the check off for longer than its interval.
+bool AccountDesc::IsDue(uint32_t now) {
+  if (checkInterval != 0 && nextCheckTime > now + checkInterval + kEarlySeconds) {
+    nextCheckTime = now + checkInterval;
+  }
+  return nextCheckTime != 0 && now >= nextCheckTime;
+}
+
 void AccountDesc::MarkDueByTime() {
   const uint32_t now = GetMacEpochTime();
-  if (nextCheckTime != 0 && now >= nextCheckTime) {
+  if (IsDue(now)) {
     checkPending = sendPending = true;
     for (const auto& mailbox : subMailboxes_) mailbox->SelectFromList({});
   }
   for (const auto& account : subAccounts_) {
-    if (account->nextCheckTime != 0 && now >= account->nextCheckTime) {
-      account->checkPending = account->sendPending = true;
-    }
+    if (account->IsDue(now)) account->checkPending = account->sendPending = true;
   }
 }
 

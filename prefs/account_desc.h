@@ -61,6 +61,7 @@ class AccountDesc : public MailboxDesc {
   uint32_t checkInterval = 0;  // seconds; 0 for no automatic check
 
  private:
+  bool IsDue(uint32_t now);
   void TakeSettings(const AccountRecord& record, bool workOnline);
   void LoadServerFolders(const std::vector<SubMailboxRecord>& records);
   void LoadSubAccounts(const std::vector<AccountRecord>& records, bool workOnline);

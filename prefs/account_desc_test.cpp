@@ -154,6 +154,10 @@ TEST_F(AccountDescTest, AccountsFallDueByTheirIntervals) {
   EXPECT_FALSE(account_.IsCheckPending());
   EXPECT_TRUE(account_.SubAccount(1)->IsCheckPending());
 
+  clock_.Advance(-86'400'000);
+  account_.MarkDueByTime();
+  EXPECT_EQ(account_.NextCheckTime(), GetMacEpochTime() + 300) << "the clock was set back";
+
   system_.workOnline = false;
   Load();
   EXPECT_EQ(account_.checkInterval, 0u);

@@ -21,6 +21,7 @@ TEST(AppMain, EndsWhenThereIsNoDesktopClientToStart) {
   const TemporaryHome home;
   ScriptedBoxes boxes;
   boxes.Expect("Can't find the installation path", kAnswerOk);
+  boxes.Expect("could not be found to launch", kAnswerOk);
   EXPECT_EQ(AppMain(), 1);
 }
 

@@ -1,7 +1,6 @@
 #include "relay/lk_backgrnd.h"
 
 #include <QCoreApplication>
-#include <iostream>
 #include <utility>
 
 #include "foundation/mac_date.h"
@@ -24,7 +23,10 @@ LkBackgrnd::LkBackgrnd()
             return result;
           })),
       display_(mainWindow_, client_, [this] { return IdleIcon(); }) {
-  if (QCoreApplication::instance()) menu_ = std::make_unique<TrayMenu>();
+  if (QCoreApplication::instance()) {
+    menu_ = std::make_unique<TrayMenu>(mainWindow_);
+    display_.SetMenu(menu_->Menu());
+  }
   isReady_ = client_.IsReady() && mainWindow_ != kNoWindow && timer_.IsReady();
 }
 
@@ -42,7 +44,8 @@ int LkBackgrnd::Run() {
   if (client_.ClientWindowExists()) {
     if (client_.AttachClient()) LoginUser();
   } else if (!BackgrndLkComm::StartClient()) {
-    std::cerr << LoadString(RelayText::kClientNotFound) << std::endl;
+    MessageBox(kNoWindow, LoadString(RelayText::kClientNotFound), LoadString(RelayText::kProgramName),
+               kBoxIconExclamation);
     return 1;
   }
   Message message;
@@ -99,7 +102,11 @@ void LkBackgrnd::CheckIfDue() {
   if (isOnline_ && due != 0 && GetMacEpochTime() >= due) {
     platformData_.SetDialUp(true);
     platformData_.SetHangUp(false);
-    if (CheckMailAlt()) SendMailNow();
+    // Only what is due: a selection would add the other accounts.
+    if (actions_.CheckAllMail(Pop3Mode::kCheck)) {
+      platformData_.SetHangUp(true);
+      actions_.SendAllMail();
+    }
   }
   PostIdleStatus();
 }

@@ -6,7 +6,6 @@
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
 #include "platform/clock.h"
-#include "platform/desktop/offscreen_application.h"
 #include "relay/relay_fixture.h"
 #include "testing/standin/mail_folder.h"
 
@@ -269,9 +268,6 @@ TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
 }
 
 TEST_F(RelayTest, DoesWhatTheUserPicksInTheMenuOfItsPicture) {
-  OffscreenApplication();
-  PopupMenu::SetChooser(
-      [](const PopupMenu&) { return static_cast<uint32_t>(MenuCommand::kUserInformation); });
   std::atomic<bool> isShown = false;
   ScriptedBoxes boxes;
   boxes.Expect("Servicing: ann@127.0.0.1", [&](MessageBoxRequest&) {
@@ -280,10 +276,9 @@ TEST_F(RelayTest, DoesWhatTheUserPicksInTheMenuOfItsPicture) {
   });
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
-    PostMessage(FindWindow("VERerevide 3.7", ""), StatusDisplay::kTrayMessage, 100, kWmRightButtonUp);
+    ChooseInMenu(MenuCommand::kUserInformation);
     EXPECT_TRUE(client.WaitUntil([&] { return isShown.load(); }, kPatience));
   });
-  PopupMenu::SetChooser({});
 }
 
 TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {

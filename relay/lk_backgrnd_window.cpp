@@ -9,6 +9,7 @@ namespace lark {
 namespace {
 
 constexpr uint32_t kStopRequest = kWmUser + 1;
+constexpr uint32_t kStaysOnline = 1;  // its wParam when only the transfer is to end
 
 constexpr uint32_t LowWord(uint32_t value) { return value & 0xFFFF; }
 
@@ -20,7 +21,7 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       OnTrayNotify(lParam);
       return 0;
     case kStopRequest:
-      StopTransfer(true, true);
+      StopTransfer(wParam != kStaysOnline, true);
       return 0;
     case kWmActivate:
       if (wParam != 1 && wParam != 2) return 0;
@@ -36,8 +37,8 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       UpdateMenuItems();
       break;
     case kWmQueryEndSession:
-      if (IsIdle()) return 1;
-      PostMessage(window, kStopRequest, 0, 0);
+      if (!actions_.IsSessionRunning()) return 1;
+      PostMessage(window, kStopRequest, kStaysOnline, 0);
       return 0;
     case kWmEndSession:  // nobody can refuse that
       isQuitRequested_ = true;
@@ -91,7 +92,6 @@ bool LkBackgrnd::OnMenuCommand(MenuCommand command) {
 }
 
 void LkBackgrnd::OnTrayNotify(uint32_t mouseMessage) {
-  if (mouseMessage == kWmRightButtonUp && menu_) menu_->Track(mainWindow_);
   if (mouseMessage == kWmLeftButtonDoubleClick) PostMenuCommand(MenuCommand::kOpenClient);
 }
 

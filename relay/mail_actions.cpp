@@ -86,6 +86,8 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
 
 // A failed session ends the checks of its account and of the accounts below; those wait for their next time.
 void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode) {
+  const AccountDesc* top = user_.FindAccount(accountKey);
+  const bool wasPending = top && top->IsCheckPending();
   const bool isWell = CheckMailboxes(accountKey, mode);
   std::vector<std::string> keys;
   if (const AccountDesc* account = user_.FindAccount(accountKey)) {
@@ -100,13 +102,14 @@ void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode)
       subAccount->MarkChecked(true);
     }
   }
-  if (AccountDesc* account = user_.FindAccount(accountKey)) account->MarkChecked(true);
+  AccountDesc* account = user_.FindAccount(accountKey);
+  if (account && wasPending) account->MarkChecked(true);
 }
 
 // The account's own inbox, then its server folders.
 bool MailActions::CheckMailboxes(const std::string& accountKey, Pop3Mode mode) {
   const AccountDesc* account = user_.FindAccount(accountKey);
-  if (!account) return true;
+  if (!account || account->popHost.empty()) return true;
   if (account->checkPending && !CheckInbox(*account, *account, mode)) return false;
   for (int i = 0; (account = user_.FindAccount(accountKey)) && i < account->SubMailboxCount(); ++i) {
     const MailboxDesc& mailbox = *account->SubMailbox(i);

@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <QEvent>
 #include <QSessionManager>
 #include <cstdlib>
 #include <exception>
@@ -18,11 +19,22 @@ bool IsSet(const char* variable) {
   return value && *value;
 }
 
+WindowHandle MainWindow() { return FindWindow(LoadString(RelayText::kMainWindowClass), ""); }
+
 // A session that ends waits for a transfer: the main window decides.
 void OnSessionEnd(QSessionManager& session) {
-  const WindowHandle relay = FindWindow(LoadString(RelayText::kMainWindowClass), "");
+  const WindowHandle relay = MainWindow();
   if (relay != kNoWindow && SendMessage(relay, kWmQueryEndSession, 0, 0) == 0) session.cancel();
 }
+
+// Ends the program in order when the session is over. Qt would only leave its own loop, which doesn't run.
+class EndWithSession : public QObject {
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::Quit) return false;
+    PostMessage(MainWindow(), kWmEndSession, 1, 0);
+    return true;
+  }
+};
 
 int RunOnScreen(char* program) {
   // The last choice shows nothing. Without it, a screen that can't be reached would end the program.
@@ -37,6 +49,8 @@ int RunOnScreen(char* program) {
   AddRelayPictures();
   SetProgramIcon(kIconIdle);
   QObject::connect(&application, &QApplication::commitDataRequest, OnSessionEnd);
+  EndWithSession endWithSession;
+  application.installEventFilter(&endWithSession);
   return AppMain();
 }
 

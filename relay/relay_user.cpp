@@ -73,11 +73,8 @@ void SetAccount(LkBackgndData& data, const AccountRecord& account) {
 
 // Accounts that have been checked keep their rhythm, with the interval that holds now.
 void Reschedule(AccountDesc& account) {
-  if (account.nextCheckTime == 0 || account.lastCheckTime == 0) {
-    account.lastCheckTime = 0;
-  } else {
-    account.nextCheckTime = account.checkInterval == 0 ? 0 : account.lastCheckTime + account.checkInterval;
-  }
+  if (account.lastCheckTime == 0) return;
+  account.nextCheckTime = account.checkInterval == 0 ? 0 : account.lastCheckTime + account.checkInterval;
 }
 
 }  // namespace

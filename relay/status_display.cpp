@@ -31,6 +31,10 @@ void StatusDisplay::Blink(bool isCovered) {
   if (trayIcon_) trayIcon_->SetIcon(isCovered ? kIconMessageBox : icon_);
 }
 
+void StatusDisplay::SetMenu(PopupMenu& menu) {
+  if (trayIcon_) trayIcon_->SetMenu(menu.Widget());
+}
+
 void StatusDisplay::ShowNextFrame(uint16_t& frame, uint16_t firstIcon) {
   constexpr uint16_t kFrames = 3;
   SetTrayIcon(firstIcon + frame);

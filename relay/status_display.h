@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "mailproto/backgnd_status_handler.h"
+#include "platform/desktop/popup_menu.h"
 #include "platform/desktop/tray_icon.h"
 #include "relay/backgrnd_lk_comm.h"
 #include "relay/relay_icons.h"
@@ -29,6 +30,8 @@ class StatusDisplay : public BackgndStatusHandler {
 
   // Covers the picture for a moment, or uncovers it.
   void Blink(bool isCovered);
+
+  void SetMenu(PopupMenu& menu);
 
  private:
   void ShowNextFrame(uint16_t& frame, uint16_t firstIcon);

@@ -57,7 +57,7 @@ bool IsOffered(MenuCommand command, const MenuConditions& conditions) {
 
 }  // namespace
 
-TrayMenu::TrayMenu() {
+TrayMenu::TrayMenu(WindowHandle window) : menu_(window) {
   for (const Item& item : kItems) {
     menu_.Append(static_cast<uint32_t>(item.command), LoadString(item.text));
     if (item.endsGroup) menu_.AppendSeparator();

@@ -43,14 +43,12 @@ struct MenuConditions {
 // The menu of the picture in the notification area. It needs a screen.
 class TrayMenu {
  public:
-  TrayMenu();
+  // The choice comes to the window.
+  explicit TrayMenu(WindowHandle window);
 
   void UpdateMenuItems(const MenuConditions& conditions);
 
-  // Lets the user choose; the command is posted to the window.
-  void Track(WindowHandle window) { menu_.Track(window); }
-
-  const PopupMenu& Menu() const { return menu_; }
+  PopupMenu& Menu() { return menu_; }
 
  private:
   PopupMenu menu_;

@@ -17,7 +17,7 @@ std::vector<uint32_t> Offered(const PopupMenu& menu) {
 
 TEST(TrayMenu, OffersWhatCanBeDoneNow) {
   OffscreenApplication();
-  TrayMenu menu;
+  TrayMenu menu(kNoWindow);
   EXPECT_EQ(menu.Menu().Commands(),
             (std::vector<uint32_t>{110, 108, 0, 109, 0, 102, 104, 106, 107, 105, 0, 103}));
   struct Case {

@@ -103,12 +103,11 @@ def start_dovecot(folder, pop_port):
 class HandToDovecot:
     def __init__(self, socket_path):
         self.socket_path = socket_path
-        self.lmtp = None
 
     async def handle_DATA(self, server, session, envelope):
-        self.lmtp = self.lmtp or smtplib.LMTP(self.socket_path)
-        for recipient in envelope.rcpt_tos:  # LMTP answers for each, and smtplib reads one answer
-            self.lmtp.sendmail(envelope.mail_from, recipient, envelope.original_content)
+        with smtplib.LMTP(self.socket_path) as lmtp:
+            for recipient in envelope.rcpt_tos:  # LMTP answers for each, and smtplib reads one answer
+                lmtp.sendmail(envelope.mail_from, recipient, envelope.original_content)
         return "250 taken"
 
 

@@ -43,6 +43,8 @@ int ShowMessageBox(MessageBoxRequest& request) {
                   Buttons(request.type), QApplication::activeWindow());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);
+  // Other windows and the menu of the notification area stay within reach.
+  box.setWindowModality(Qt::WindowModal);
   request.whenClosed = [&box] { box.done(QDialog::Rejected); };
   const int button = box.exec();
   request.whenClosed = {};

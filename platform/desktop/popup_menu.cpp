@@ -1,21 +1,21 @@
 #include "platform/desktop/popup_menu.h"
 
-#include <QCursor>
-
 #include "platform/desktop/display_text.h"
 
 namespace lark {
-namespace {
 
-PopupMenu::Chooser& ChooserInPlaceOfUser() {
-  static PopupMenu::Chooser chooser;
-  return chooser;
+PopupMenu::PopupMenu(WindowHandle window) {
+  QObject::connect(&menu_, &QMenu::aboutToShow, [window] { SendMessage(window, kWmInitMenuPopup, 0, 0); });
+  QObject::connect(&menu_, &QMenu::triggered, [window](const QAction* item) {
+    PostMessage(window, kWmCommand, item->data().toUInt(), 0);
+  });
 }
 
-}  // namespace
-
 void PopupMenu::Append(uint32_t command, std::string_view text) {
-  menu_.addAction(DisplayText(text))->setData(command);
+  const size_t tab = text.find('\t');
+  QAction* item = menu_.addAction(DisplayText(text.substr(0, tab)));
+  item->setData(command);
+  if (tab != text.npos) item->setShortcut(DisplayText(text.substr(tab + 1)));
 }
 
 void PopupMenu::AppendSeparator() { menu_.addSeparator()->setData(0u); }
@@ -44,20 +44,6 @@ std::vector<uint32_t> PopupMenu::Commands() const {
   for (const QAction* item : menu_.actions()) commands.push_back(item->data().toUInt());
   return commands;
 }
-
-void PopupMenu::Track(WindowHandle window) {
-  SendMessage(window, kWmInitMenuPopup, 0, 0);
-  const Chooser chooser = ChooserInPlaceOfUser();
-  const uint32_t command = chooser ? chooser(*this) : LetUserChoose();
-  if (command != 0 && IsEnabled(command)) PostMessage(window, kWmCommand, command, 0);
-}
-
-uint32_t PopupMenu::LetUserChoose() {
-  const QAction* item = menu_.exec(QCursor::pos());
-  return item ? item->data().toUInt() : 0;
-}
-
-void PopupMenu::SetChooser(Chooser chooser) { ChooserInPlaceOfUser() = std::move(chooser); }
 
 QAction* PopupMenu::Find(uint32_t command) const {
   for (QAction* item : menu_.actions()) {

@@ -2,17 +2,20 @@
 
 #include <QMenu>
 #include <cstdint>
-#include <functional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/windows.h"
 
 namespace lark {
 
-// A menu whose items are commands. Texts are as in resources: "&" marks the key, a tab parts off the
-// shortcut.
+// A menu whose items are commands. Whoever shows it, the window gets WM_INITMENUPOPUP before that, and then
+// the choice as WM_COMMAND. Texts are as in resources: "&" marks the key, a tab parts off the shortcut.
 class PopupMenu {
  public:
+  explicit PopupMenu(WindowHandle window);
+
   void Append(uint32_t command, std::string_view text);
   void AppendSeparator();
   // Nothing happens when the menu lacks the command.
@@ -25,17 +28,11 @@ class PopupMenu {
   // In order; 0 stands for a separator.
   std::vector<uint32_t> Commands() const;
 
-  // Sends WM_INITMENUPOPUP to the window, shows the menu at the mouse and serves messages until the user has
-  // chosen or closed it. The choice is posted to the window as WM_COMMAND.
-  void Track(WindowHandle window);
-
-  // Who chooses instead of the user: answers a command, or 0 for none. For tests.
-  using Chooser = std::function<uint32_t(const PopupMenu&)>;
-  static void SetChooser(Chooser chooser);
+  // To be shown.
+  QMenu& Widget() { return menu_; }
 
  private:
   QAction* Find(uint32_t command) const;
-  uint32_t LetUserChoose();
 
   QMenu menu_;
 };

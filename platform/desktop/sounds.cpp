@@ -8,8 +8,8 @@ namespace lark {
 
 bool PlaySound(std::string_view path) {
   if (path.empty() || !FileExists(path)) return false;
-  // From the sound server of newer systems down to the bare driver.
-  for (const char* player : {"pw-play", "paplay", "aplay"}) {
+  // The first speaks to either sound server. The second waits for ever where its server has no sound.
+  for (const char* player : {"paplay", "pw-play", "aplay"}) {
     if (StartProcess(player, {HostPath(path)})) return true;
   }
   return false;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QMenu>
 #include <QSystemTrayIcon>
+#include <QTimer>
 #include <cstdint>
 #include <string_view>
 
@@ -9,8 +11,8 @@
 
 namespace lark {
 
-// The program's picture in the notification area while it lives. A right click and a double click come to the
-// window as `message`, with WM_RBUTTONUP or WM_LBUTTONDBLCLK as lParam and the icon's identifier as wParam.
+// The program's picture in the notification area while it lives. A double click comes to the window as
+// `message`, with WM_LBUTTONDBLCLK as lParam and the icon's identifier as wParam.
 class TrayIcon {
  public:
   TrayIcon(WindowHandle window, uint32_t identifier, uint32_t message, uint32_t iconNumber,
@@ -18,15 +20,21 @@ class TrayIcon {
   TrayIcon(const TrayIcon&) = delete;
   TrayIcon& operator=(const TrayIcon&) = delete;
 
+  // Of quick changes the desktop gets one in a while, and the last.
   void SetIcon(uint32_t iconNumber);
+  // The desktop shows it, in its own way.
+  void SetMenu(QMenu& menu) { icon_.setContextMenu(&menu); }
 
  private:
   void OnActivated(QSystemTrayIcon::ActivationReason reason);
-  void Notify(uint32_t mouseMessage);
+  void ShowWanted();
 
   const WindowHandle window_;
   const uint32_t identifier_;
   const uint32_t message_;
+  uint32_t wanted_;
+  uint32_t shown_;
+  QTimer pause_;
   QSystemTrayIcon icon_;
   QElapsedTimer sinceClick_;
 };
