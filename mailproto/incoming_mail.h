@@ -36,6 +36,10 @@ class IncomingMail {
   // Takes the message from its work file into the inbox. May pump messages.
   virtual DeliveryResult DeliverDownloadedMessage(Pop3Message& message) = 0;
 
+  // Returns when the inbox index is on the disk, which must be before the server forgets what was delivered.
+  // False when the disk refused it.
+  virtual bool FlushInbox() = 0;
+
   // The server's identifiers of all messages that a mailbox index lists, as it holds them, in any order. None
   // when the index can't be read to its end.
   virtual std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) = 0;

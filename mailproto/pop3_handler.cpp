@@ -252,6 +252,10 @@ bool Pop3Handler::AskToViewAsText() {
 }
 
 void Pop3Handler::Quit() {
+  if (outcome_.retrieved && !inbox_->FlushInbox()) {
+    KeepFirstError(Pop3Result::kFileFailed, LoadString(MailText::kFileError));
+    return Close();  // without QUIT the server deletes nothing
+  }
   status_.SetTrayIcon(kIconQuit);
   IssueCommand(std::make_unique<Pop3Quit>(), Step::kQuit);
 }

@@ -260,6 +260,13 @@ TEST_F(Pop3Session, EndsWhenTheStoreTakesNoMail) {
   EXPECT_TRUE(heard_.ends_with("LIST\r\nQUIT\r\n"));
 }
 
+TEST_F(Pop3Session, LeavesAllMailOnTheServerWhenTheInboxIsNotOnTheDisk) {
+  inbox_->canBeFlushed = false;
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(outcome_.errorText, "Error -- file I/O");
+  EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
+}
+
 TEST_F(Pop3Session, CanBeAborted) {
   const auto stayHalfWay = [](ServerTalk& talk) {
     talk.Say("+OK\r\nSubject: half\r\n");

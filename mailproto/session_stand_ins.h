@@ -102,9 +102,11 @@ class InboxStandIn : public IncomingMail {
     if (result == DeliveryResult::kDelivered) message.file.Delete();
     return result;
   }
+  bool FlushInbox() override { return canBeFlushed; }
   std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec&) override { return known; }
 
   DeliveryResult result = DeliveryResult::kDelivered;
+  bool canBeFlushed = true;
   std::function<void()> whileDelivering;
   std::optional<std::vector<ZNString>> known = std::vector<ZNString>();
 

@@ -86,14 +86,28 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   record.Repair();
   // An identifier is only of use while the server still has something of the message.
   if (!account_->LeavesOnServer() && !record.Has(DirectoryRecord::kPartial)) record.SetUid({});
-  BaseDirFile index(account_->inboxFolder, account_->inboxIndex);
-  if (!index.InsertRecord(record, message.uid, CandidatePositions(message.uid), candidateCursor_)) {
-    if (index.Find(record) < 0) DeleteFileSpec(stored);  // nobody would ever find it
+  if (!EnterInInbox(record, message.uid)) {
+    const bool isListed = BaseDirFile(account_->inboxFolder, account_->inboxIndex).Find(record) >= 0;
+    if (!isListed) DeleteFileSpec(stored);  // nobody would ever find it
     return DeliveryResult::kNotIndexed;
   }
   DeleteFileSpec(message.file);
   if (record.GetPriority() == 1) message.newMailFiled = true;
   return DeliveryResult::kDelivered;
+}
+
+// An index that is open isn't flushed with each record: FlushInbox does it once for all. But where the
+// message takes the place of another, whose file goes at once, the record must be on the disk before.
+bool LkFolderManipulator::EnterInInbox(const DirectoryRecord& record, const ZNString& uid) {
+  BaseDirFile index(account_->inboxFolder, account_->inboxIndex);
+  const std::vector<int64_t> candidates = CandidatePositions(uid);
+  if (!candidates.empty()) return index.InsertRecord(record, uid, candidates, candidateCursor_);
+  return index.OpenPath(index.GetFullPath(), kOpenRead | kOpenWrite | kOpenBinary) &&
+         index.InsertRecord(record, uid, candidates, candidateCursor_) && index.Close();
+}
+
+bool LkFolderManipulator::FlushInbox() {
+  return account_ && FlushToDisk(FileSpec(account_->inboxFolder + account_->inboxIndex));
 }
 
 std::vector<int64_t> LkFolderManipulator::CandidatePositions(const ZNString& uid) const {

@@ -29,6 +29,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
 
   bool MakeUniqueQimName(Pop3Message& message) override;
   DeliveryResult DeliverDownloadedMessage(Pop3Message& message) override;
+  bool FlushInbox() override;
   std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) override;
 
   bool MessageFileExists() override { return outbox_.MessageFileExists(); }
@@ -39,6 +40,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   bool AppendBadAddress(const FileSpec& errorFile, std::string_view address, std::string_view reply) override;
 
  private:
+  bool EnterInInbox(const DirectoryRecord& record, const ZNString& uid);
   std::vector<int64_t> CandidatePositions(const ZNString& uid) const;
 
   LkrMessageConvert convert_;
