@@ -23,6 +23,10 @@ if(LARK_TESTS)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
+# What a build delivers lies side by side in bin/, and after "cmake --install" below the prefix: the programs look
+# for their companions beside themselves. Tests lie there too, to find the same.
+set(LARK_BIN ${PROJECT_BINARY_DIR}/bin)
+
 # lark_library(NAME [DEPENDS library...]): the sources of the current folder as library lark_NAME. Its *_test.cpp
 # become the program NAME_test, each test of it one ctest test.
 function(lark_library name)
@@ -41,6 +45,29 @@ function(lark_library name)
   if(LARK_TESTS AND tests)
     add_executable(${name}_test ${tests})
     target_link_libraries(${name}_test PRIVATE lark_${name} lark_testing GTest::gtest_main)
+    set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${LARK_BIN})
     gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)
   endif()
+endfunction()
+
+# lark_program(NAME LIBRARY): the current folder's main.cpp with the folder's library as program NAME.
+function(lark_program name library)
+  add_executable(${name} main.cpp)
+  target_link_libraries(${name} PRIVATE ${library})
+  lark_deliver(${name})
+endfunction()
+
+# lark_shared_library(NAME LIBRARY source...): the sources that export what other programs find by name, with the
+# folder's library, as libNAME.so. It stays in memory once loaded: Qt may keep texts that lie in it.
+function(lark_shared_library name library)
+  add_library(${name} SHARED ${ARGN})
+  target_link_libraries(${name} PRIVATE ${library})
+  target_link_options(${name} PRIVATE -Wl,-z,nodelete -Wl,--exclude-libs,ALL)
+  lark_deliver(${name})
+endfunction()
+
+function(lark_deliver target)
+  set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${LARK_BIN}
+                                             LIBRARY_OUTPUT_DIRECTORY ${LARK_BIN})
+  install(TARGETS ${target} RUNTIME DESTINATION bin LIBRARY DESTINATION bin)
 endfunction()

@@ -128,7 +128,7 @@ def run(build, stay):
         client.run("compose", "bob@lark.example", "Our plan", TEXT, ATTACHMENT)
         print(f"Ann has written to Bob, with {ATTACHMENT.name} attached ({ATTACHMENT.stat().st_size} bytes).")
 
-        process = things.enter_context(relay(build / "relay" / "larkrelay"))
+        process = things.enter_context(relay(build / "bin" / "larkrelay"))
         carry_message(client)
         if stay:
             let_user_try()
