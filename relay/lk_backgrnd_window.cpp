@@ -1,7 +1,7 @@
+#include "platform/desktop/about_library.h"
 #include "platform/message_queue.h"
 #include "platform/processes.h"
 #include "prefs/data_folders.h"
-#include "relay/about_library.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
 
@@ -145,7 +145,12 @@ void LkBackgrnd::OpenTicker() {
 
 void LkBackgrnd::ShowAbout() {
   isAboutOpen_ = true;
-  ShowAboutFromLibrary();
+  ShowAboutFromLibrary({.library = LoadString(RelayText::kAboutLibrary),
+                        .exportName = LoadString(RelayText::kAboutExport),
+                        .framedPicture = 1002,
+                        .plainPicture = 1003,
+                        .version = LoadString(RelayText::kVersion),
+                        .entries = LoadString(RelayText::kCredits)});
   isAboutOpen_ = false;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 
 class QWidget;
 
@@ -13,13 +14,24 @@ using AboutPictures = const uint8_t* (*)(uint32_t number, size_t* size);
 
 // The library's export "ShowAnyAbout". It shows dialog 102, 103 or 104 over `parent` (null: in the middle of
 // the screen) and returns when the user has closed it. Texts are Windows-1252; the entries read
-// "text|detail|text| detail|". The four texts without a name are reserved and null.
+// "text|detail|text|detail|". The four texts without a name are reserved and null.
 using ShowAnyAboutFunction = void (*)(uint32_t dialog, uint32_t framedPicture, uint32_t plainPicture,
                                       AboutPictures pictures, QWidget* parent, const char* version,
                                       const char*, const char*, const char* entries, const char*,
                                       const char*);
 
-// Shows the relay's About box, when the library is there and a screen to show it on.
-void ShowAboutFromLibrary();
+// What a program passes to the library, and where it finds it.
+struct AboutBox {
+  std::string library;     // file name, such as "LARKCREDITS.DLL"
+  std::string exportName;  // a ShowAnyAboutFunction
+  uint32_t framedPicture;  // numbers among the program's resources, type "BITMAP"
+  uint32_t plainPicture;
+  std::string version;
+  std::string entries;
+};
+
+// Shows the program's About box and returns when it is closed. Nothing happens when the library or its export
+// is missing, or without a screen to show it on.
+void ShowAboutFromLibrary(const AboutBox& about, QWidget* parent = nullptr);
 
 }  // namespace lark
