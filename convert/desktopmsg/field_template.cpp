@@ -8,10 +8,12 @@
 namespace lark {
 namespace {
 
+// Lines end in CR, or in CR LF when the form comes from the form editor.
 std::string_view TakeLine(std::string_view& text) {
   const size_t end = std::min(text.find('\r'), text.size());
   const std::string_view line = text.substr(0, end);
   text.remove_prefix(std::min(end + 1, text.size()));
+  if (text.starts_with('\n')) text.remove_prefix(1);
   return line;
 }
 

@@ -26,6 +26,7 @@ TEST(ExpandFieldTemplate, MakesEachLineWhatItNames) {
   };
   const Case cases[] = {
       {"header field and body", &mood, "X-Mood\rbody", &text, "fine\r" + text + "\r", 0},
+      {"lines of the form editor", &mood, "X-Mood\r\nbody\r\n", &text, "fine\r" + text + "\r", 0},
       {"last line ended", &mood, "X-Mood\r", nullptr, "fine\r", 0},
       {"empty line", &mood, "X-Mood\r\r", nullptr, "fine\r\r", 0},
       {"now", &mood, "DATE\rX-Mood", nullptr, now + "fine\r", 0},

@@ -1,0 +1,104 @@
+#include "formeditor/base_object.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "formeditor/form_file_format.h"
+#include "formeditor/form_units.h"
+#include "formeditor/forms_doc.h"
+
+namespace lark {
+namespace {
+
+bool FitsFormFile(int value) {
+  return value >= std::numeric_limits<int16_t>::min() && value <= std::numeric_limits<int16_t>::max();
+}
+
+}  // namespace
+
+CBaseObject::CBaseObject(CLKFormsDoc& document, ObjectType type, const QSize& minSize,
+                         TrackerBorder trackerBorder)
+    : document_(document), type_(type), trackerBorder_(trackerBorder), minSize_(minSize) {}
+
+void CBaseObject::SetBounds(const QRect& bounds) {
+  const QRect grown(bounds.topLeft(), bounds.size().expandedTo(minSize_));
+  if (grown == bounds_) return;
+  const QRect before = GetTracker().GetTrueRect();
+  bounds_ = grown;
+  document_.OnObjectChange(*this, before | GetTracker().GetTrueRect());
+}
+
+void CBaseObject::MoveTo(const QRect& bounds) {
+  if (bounds == bounds_) return;
+  SetBounds(bounds);
+  document_.SetModifiedFlag();
+}
+
+void CBaseObject::MoveHandleTo(Handle handle, const QPoint& point) {
+  int left = bounds_.left();
+  int top = bounds_.top();
+  int right = RightEdge(bounds_);
+  int bottom = BottomEdge(bounds_);
+  switch (handle) {
+    case Handle::kTopLeft:
+    case Handle::kBottomLeft:
+    case Handle::kLeft:
+      left = std::min(point.x(), right - minSize_.width());
+      break;
+    case Handle::kTopRight:
+    case Handle::kBottomRight:
+    case Handle::kRight:
+      right = std::max(point.x(), left + minSize_.width());
+      break;
+    default:
+      break;
+  }
+  switch (handle) {
+    case Handle::kTopLeft:
+    case Handle::kTopRight:
+    case Handle::kTop:
+      top = std::min(point.y(), bottom - minSize_.height());
+      break;
+    case Handle::kBottomLeft:
+    case Handle::kBottomRight:
+    case Handle::kBottom:
+      bottom = std::max(point.y(), top + minSize_.height());
+      break;
+    default:
+      break;
+  }
+  MoveTo(RectOfEdges(left, top, right, bottom));
+}
+
+bool CBaseObject::Intersects(const QRect& rectangle, bool isSelected) const {
+  const QRect own = isSelected ? GetTracker().GetTrueRect() : bounds_;
+  return own.intersects(rectangle.normalized());
+}
+
+void CBaseObject::Write(BigEndianWriter& file) {
+  WriteFrmRect(file, bounds_.translated(0, kFrmTopOffset));
+  file.Word(static_cast<uint16_t>(type_));
+}
+
+void CBaseObject::Serialize(QDataStream& stream) const { stream << bounds_; }
+
+void CBaseObject::Deserialize(QDataStream& stream) {
+  QRect bounds;
+  stream >> bounds;
+  const int edges[] = {bounds.left(), bounds.top(), RightEdge(bounds), BottomEdge(bounds)};
+  if (bounds.isEmpty() || !std::ranges::all_of(edges, FitsFormFile)) {
+    stream.setStatus(QDataStream::ReadCorruptData);
+    return;
+  }
+  SetBounds(bounds);
+}
+
+void CBaseObject::DrawBox(QPainter& painter, const QRect& box, int lineWidth) {
+  painter.fillRect(box, Qt::black);
+  const QRect inside = box.adjusted(lineWidth, lineWidth, -lineWidth, -lineWidth);
+  if (!inside.isEmpty()) painter.fillRect(inside, Qt::white);
+}
+
+void CBaseObject::Changed() { document_.OnObjectChange(*this, GetTracker().GetTrueRect()); }
+
+}  // namespace lark

@@ -1,0 +1,74 @@
+#include "formeditor/form_catalogue.h"
+
+#include <gtest/gtest.h>
+
+#include "formeditor/form_file_format.h"
+#include "platform/files.h"
+#include "testing/temporary_home.h"
+
+namespace lark {
+namespace {
+
+std::string HeaderWith(std::string_view title) {
+  FrmHeader header;
+  header.SetTitle(title);
+  BigEndianWriter file;
+  header.Write(file);
+  return file.Record();
+}
+
+TEST(FormCatalogue, FindsFormsByTitle) {
+  const TemporaryHome home;
+  home.MakeFolder("Forms\\Folder.frm");
+  home.Write("Forms\\a.frm", HeaderWith("Caf\xE9"));
+  home.Write("Forms\\b.FRM", HeaderWith("Order"));
+  home.Write("Forms\\c.frm", HeaderWith("ORDER"));
+  home.Write("Forms\\d.frm", "Lfrm......\x05Short");
+  home.Write("Forms\\e.txt", HeaderWith("Text"));
+  for (const std::string& folder : {home.Path("Forms"), home.Path("Forms\\")}) {
+    EXPECT_EQ(ListFormFiles(folder).size(), 4u);
+    EXPECT_EQ(FindFormFileByTitle(folder, "order"), "b.FRM");
+    EXPECT_EQ(FindFormFileByTitle(folder, "caf\xE9"), "a.frm");
+    EXPECT_EQ(FindFormFileByTitle(folder, "caf\xC9"), std::nullopt) << "accented letters count";
+    EXPECT_EQ(FindFormFileByTitle(folder, "Short"), "d.frm");
+    EXPECT_FALSE(CheckFormTitleInFolder(folder, "Order"));
+    EXPECT_TRUE(CheckFormTitleInFolder(folder, "Text"));
+  }
+  EXPECT_TRUE(DeleteFormByTitle(home.Path("Forms"), "order"));
+  EXPECT_FALSE(FileExists(home.Path("Forms\\b.FRM")));
+  EXPECT_TRUE(FileExists(home.Path("Forms\\c.frm")));
+  for (const std::string& folder : {std::string(), home.Path("Missing")}) {
+    EXPECT_TRUE(CheckFormTitleInFolder(folder, "Order"));
+    EXPECT_FALSE(DeleteFormByTitle(folder, "Order"));
+  }
+}
+
+TEST(FrmHeader, StoresTitlesInTheOemSet) {
+  struct Case {
+    const char* what;
+    std::string title;
+    std::string stored;
+    std::string again;
+  };
+  const Case cases[] = {
+      {"accents", "\xC4rger \xE9\xDF", "\x8Erger \x82\xE1", "\xC4rger \xE9\xDF"},
+      {"without counterpart", "5 \x80", "5 ?", "5 ?"},
+      {"too long", std::string(40, 'x'), std::string(32, 'x'), std::string(32, 'x')},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::string header = HeaderWith(c.title);
+    EXPECT_EQ(header.size(), 44u);
+    EXPECT_EQ(header[10], static_cast<char>(c.stored.size()));
+    EXPECT_EQ(header.substr(11).c_str(), c.stored);
+    BigEndianReader file(header);
+    EXPECT_EQ(FrmHeader::Read(file).GetTitle(), c.again);
+  }
+  std::string damaged = HeaderWith("abc");
+  damaged[10] = 34;
+  BigEndianReader file(damaged);
+  EXPECT_EQ(FrmHeader::Read(file).GetTitle(), "");
+}
+
+}  // namespace
+}  // namespace lark

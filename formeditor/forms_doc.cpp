@@ -1,0 +1,167 @@
+#include "formeditor/forms_doc.h"
+
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <algorithm>
+#include <utility>
+
+#include "formeditor/form_texts.h"
+#include "formeditor/form_units.h"
+#include "platform/message_box.h"
+
+namespace lark {
+namespace {
+
+constexpr QSize kUsualPage(850, 1100);
+
+struct TypeLimit {
+  ObjectType type;
+  size_t count;
+};
+constexpr TypeLimit kTypeLimits[] = {{ObjectType::kEditText, CLKFormsDoc::kMaxEditTexts},
+                                     {ObjectType::kCheckbox, CLKFormsDoc::kMaxCheckboxes}};
+
+size_t CountType(const CLKFormsDoc::ObjectList& objects, ObjectType type) {
+  return static_cast<size_t>(
+      std::ranges::count(objects, type, [](const auto& object) { return object->GetTypeCode(); }));
+}
+
+}  // namespace
+
+CLKFormsDoc::CLKFormsDoc() { UpdatePageSize(); }
+
+CLKFormsDoc::~CLKFormsDoc() = default;
+
+size_t CLKFormsDoc::CountObjects(ObjectType type) const { return CountType(objects_, type); }
+
+bool CLKFormsDoc::HasRoomFor(const ObjectList& objects) const {
+  if (objects_.size() + objects.size() > kMaxObjects) return false;
+  return std::ranges::all_of(kTypeLimits, [&](const TypeLimit& limit) {
+    const size_t added = CountType(objects, limit.type);
+    return added == 0 || CountObjects(limit.type) + added <= limit.count;
+  });
+}
+
+CBaseObject* CLKFormsDoc::AddObject(std::unique_ptr<CBaseObject> object) {
+  ObjectList objects;
+  objects.push_back(std::move(object));
+  const std::vector<CBaseObject*> added = AddObjects(std::move(objects));
+  return added.empty() ? nullptr : added.front();
+}
+
+std::vector<CBaseObject*> CLKFormsDoc::AddObjects(ObjectList objects) {
+  std::vector<CBaseObject*> added;
+  const size_t offered = objects.size();
+  for (std::unique_ptr<CBaseObject>& object : objects) {
+    ObjectList one;
+    one.push_back(std::move(object));
+    if (!HasRoomFor(one)) continue;
+    added.push_back(one.front().get());
+    objects_.push_back(std::move(one.front()));
+    added.back()->Changed();
+  }
+  if (added.size() < offered) {
+    MessageBox(kNoWindow, LoadString(FormString::kMaximumReached), LoadString(FormString::kMaximumCaption),
+               kBoxOk | kBoxIconInformation);
+  }
+  return added;
+}
+
+std::unique_ptr<CBaseObject> CLKFormsDoc::RemoveObject(CBaseObject* object) {
+  const auto place = Find(object);
+  if (place == objects_.end()) return nullptr;
+  std::unique_ptr<CBaseObject> removed = std::move(*place);
+  objects_.erase(place);
+  SetModifiedFlag();
+  emit ObjectRemoved(object);
+  return removed;
+}
+
+CLKFormsDoc::ObjectList::iterator CLKFormsDoc::Find(const CBaseObject* object) {
+  return std::ranges::find(objects_, object, [](const auto& other) { return other.get(); });
+}
+
+void CLKFormsDoc::MoveForward(CBaseObject* object) {
+  const auto place = Find(object);
+  if (place != objects_.end() && place + 1 != objects_.end()) std::iter_swap(place, place + 1);
+  object->Changed();
+}
+
+void CLKFormsDoc::MoveBackward(CBaseObject* object) {
+  const auto place = Find(object);
+  if (place != objects_.end() && place != objects_.begin()) std::iter_swap(place, place - 1);
+  object->Changed();
+}
+
+void CLKFormsDoc::MoveToFront(CBaseObject* object) {
+  const auto place = Find(object);
+  if (place != objects_.end()) std::rotate(place, place + 1, objects_.end());
+  object->Changed();
+}
+
+void CLKFormsDoc::MoveToBack(CBaseObject* object) {
+  const auto place = Find(object);
+  if (place != objects_.end()) std::rotate(objects_.begin(), place, place + 1);
+  object->Changed();
+}
+
+CBaseObject* CLKFormsDoc::ObjectAt(const QPoint& point, const CSelectedObjectList& selection) const {
+  for (auto object = objects_.rbegin(); object != objects_.rend(); ++object) {
+    if ((*object)->Intersects(QRect(point, QSize(1, 1)), selection.Contains(object->get())))
+      return object->get();
+  }
+  return nullptr;
+}
+
+void CLKFormsDoc::DrawObjects(QPainter& painter, DrawTarget target, const QRect& area,
+                              const CSelectedObjectList& selection) const {
+  for (const std::unique_ptr<CBaseObject>& object : objects_) {
+    const ObjectTracker tracker = object->GetTracker();
+    if (!tracker.GetTrueRect().intersects(area)) continue;
+    object->Draw(painter, target);
+    if (target == DrawTarget::kScreen && selection.Contains(object.get())) tracker.Draw(painter);
+  }
+}
+
+CEditText* CLKFormsDoc::GetSubjectField() const { return FindField(false); }
+CEditText* CLKFormsDoc::GetBodyField() const { return FindField(true); }
+
+CEditText* CLKFormsDoc::FindField(bool hasScrollBar) const {
+  for (const std::unique_ptr<CBaseObject>& object : objects_) {
+    auto* field = dynamic_cast<CEditText*>(object.get());
+    if (field && field->HasScrollBar() == hasScrollBar) return field;
+  }
+  return nullptr;
+}
+
+void CLKFormsDoc::SetPlace(int access, int owner) {
+  place_.access = access;
+  place_.owner = owner;
+  emit PlaceChanged();
+}
+
+void CLKFormsDoc::SetModifiedFlag(bool isModified) {
+  if (isModified == isModified_) return;
+  isModified_ = isModified;
+  emit ModifiedChanged(isModified);
+}
+
+void CLKFormsDoc::UpdatePageSize() {
+  QSize size = kUsualPage;
+  const QPrinterInfo info = QPrinterInfo::defaultPrinter();
+  if (!info.isNull()) {
+    const QSizeF printable = QPrinter(info).pageRect(QPrinter::Inch).size() * 100;
+    if (!printable.isEmpty()) size = printable.toSize();
+  }
+  if (size == pageSize_) return;
+  pageSize_ = size;
+  emit PageSizeChanged();
+}
+
+void CLKFormsDoc::OnObjectChange(CBaseObject& object, const QRect& area) {
+  if (Find(&object) == objects_.end()) return;
+  SetModifiedFlag();
+  emit ObjectChanged(&object, area);
+}
+
+}  // namespace lark

@@ -1,0 +1,177 @@
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "formeditor/checkbox.h"
+#include "formeditor/form_file_format.h"
+#include "formeditor/form_texts.h"
+#include "formeditor/form_units.h"
+#include "formeditor/forms_doc.h"
+#include "formeditor/picture.h"
+#include "formeditor/shapes.h"
+#include "formeditor/static_text.h"
+#include "foundation/errors.h"
+#include "platform/files.h"
+#include "platform/message_box.h"
+#include "platform/paths.h"
+
+namespace lark {
+namespace {
+
+// Other programs write this type; nothing of it shows.
+constexpr int kTwoByteRecord = 4;
+
+// A message carries its form from the form's rectangle on, and no more than this of it. The body field stands
+// last: it would be cut off.
+constexpr size_t kMaxSizeInMessage = 32767;
+constexpr size_t kSmallestRecord = 10;
+
+constexpr int kSharedAccess = 0;
+constexpr unsigned kForAllUsers = 0644;
+constexpr unsigned kForOwner = 0600;
+
+// Its pictures don't fit into a message.
+class FormTooLarge : public std::exception {
+ public:
+  const char* what() const noexcept override { return "form too large"; }
+};
+
+void ShowError(FormString text, FormString caption) {
+  MessageBox(kNoWindow, LoadString(text), LoadString(caption), kBoxOk | kBoxIconExclamation);
+}
+
+}  // namespace
+
+bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
+  try {
+    const std::optional<std::string> contents = ReadWholeFile(path);
+    if (!contents) throw data_corrupt("can't be read");
+    ReadFile(*contents);
+  } catch (const data_corrupt&) {
+    ShowError(FormString::kOpenFailed, FormString::kOpenErrorCaption);
+    return false;
+  }
+  place_.path = path;
+  SetModifiedFlag(false);
+  emit PlaceChanged();
+  return true;
+}
+
+void CLKFormsDoc::ReadFile(std::string_view contents) {
+  BigEndianReader file(contents);
+  const FrmHeader header = FrmHeader::Read(file);
+  file.Long();
+  ReadFrmRect(file);
+  ObjectList objects;
+  for (auto count = static_cast<int16_t>(file.Word()); count > 0; --count) {
+    const QRect bounds = ReadFrmRect(file).translated(0, -kFrmTopOffset);
+    const int type = file.Word() & 0xFF;
+    if (type == kTwoByteRecord) {
+      file.Skip(2);
+    } else {
+      objects.push_back(CreateObject(static_cast<ObjectType>(type), bounds, file));
+    }
+  }
+  objects_ = std::move(objects);
+  place_.title = header.GetTitle();
+}
+
+std::unique_ptr<CBaseObject> CLKFormsDoc::CreateObject(ObjectType type, const QRect& bounds,
+                                                       BigEndianReader& file) {
+  std::unique_ptr<CBaseObject> object;
+  switch (type) {
+    case ObjectType::kStaticText:
+      object = std::make_unique<CStaticText>(*this, bounds);
+      break;
+    case ObjectType::kShape:
+      object = CClosedShape::FromRecord(*this, bounds, file);
+      break;
+    case ObjectType::kPicture:
+      object = std::make_unique<CPicture>(*this, bounds);
+      break;
+    case ObjectType::kEditText:
+      object = std::make_unique<CEditText>(*this, bounds);
+      break;
+    case ObjectType::kCheckbox:
+      object = std::make_unique<CCheckbox>(*this, bounds);
+      break;
+    case ObjectType::kLine:
+      object = std::make_unique<CLineShape>(*this, bounds);
+      break;
+    default:
+      throw data_corrupt("unknown element");
+  }
+  object->Read(file);
+  return object;
+}
+
+bool CLKFormsDoc::DoSave(std::string_view path) {
+  if (!GetSubjectField()) {
+    MessageBox(kNoWindow, LoadString(FormString::kNoSubjectField), LoadString(FormString::kIncompleteCaption),
+               kBoxOk | kBoxIconInformation);
+    return false;
+  }
+  std::optional<FormPlace> place = place_;
+  place->path = path;
+  if (path.empty()) place = choosePlace_(place_);
+  if (!place || !OnSaveDocument(*place)) return false;
+
+  // When it can't go, both forms are there, and the user sees them.
+  if (!place->replacedPath.empty() && HostPath(place->replacedPath) != HostPath(place->path)) {
+    DeleteFile(place->replacedPath);
+  }
+  place->replacedPath.clear();
+  place_ = *std::move(place);
+  emit PlaceChanged();
+  return true;
+}
+
+bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
+  try {
+    ThrowIfWinError(WriteWholeFile(place.path, MakeFile(place.title),
+                                   place.access == kSharedAccess ? kForAllUsers : kForOwner));
+  } catch (const FormTooLarge&) {
+    ShowError(FormString::kPicturesTooLarge, FormString::kSaveErrorCaption);
+    return false;
+  } catch (const win_error&) {
+    ShowError(FormString::kSaveFailed, FormString::kSaveErrorCaption);
+    return false;
+  }
+  SetModifiedFlag(false);
+  return true;
+}
+
+std::string CLKFormsDoc::MakeFile(const std::string& title) const {
+  int right = 0;
+  int bottom = 0;
+  size_t records = 0;
+  for (const std::unique_ptr<CBaseObject>& object : objects_) {
+    right = std::max(right, RightEdge(object->GetBounds()));
+    bottom = std::max(bottom, BottomEdge(object->GetBounds()));
+    records += static_cast<size_t>(object->GetRecordCount());
+  }
+  // Before anything is made of pictures that may be as large as they like.
+  if (records > kMaxSizeInMessage / kSmallestRecord) throw FormTooLarge();
+
+  BigEndianWriter file;
+  FrmHeader header;
+  header.SetTitle(title);
+  header.Write(file);
+  file.Long(0);
+  const size_t bodyAt = file.Size();
+  WriteFrmRect(file, RectOfEdges(0, 0, right, bottom + kFrmTopOffset));
+  file.Word(static_cast<uint16_t>(records));
+
+  CBaseObject* const subject = GetSubjectField();
+  CBaseObject* const body = GetBodyField();
+  if (subject) subject->Write(file);
+  for (const std::unique_ptr<CBaseObject>& object : objects_) {
+    if (object.get() != subject && object.get() != body) object->Write(file);
+  }
+  if (body) body->Write(file);
+  if (file.Size() - bodyAt > kMaxSizeInMessage) throw FormTooLarge();
+  file.SetLong(FrmHeader::kSize, static_cast<uint32_t>(file.Size() - bodyAt));
+  return file.Record();
+}
+
+}  // namespace lark

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+namespace lark {
+
+// Form files name typefaces by numbers.
+class CMappedFontManager {
+ public:
+  // A number that nobody gave is "Arial" when `storedSize` is one of the common sizes.
+  static std::optional<std::string_view> FaceNameForNumber(uint16_t number, uint16_t storedSize);
+
+  // In letters of either case.
+  static std::optional<uint16_t> NumberForFaceName(std::string_view face);
+};
+
+}  // namespace lark

@@ -1,0 +1,83 @@
+#include "formeditor/object_tracker.h"
+
+#include "formeditor/form_units.h"
+
+namespace lark {
+namespace {
+
+constexpr int kHandleSize = 6;
+constexpr QColor kTrackerColor(0x1F, 0x5F, 0xBF);
+
+// Where a handle lies on the frame: -1 before it, 0 in its middle, 1 behind it.
+struct HandlePlace {
+  int across;
+  int down;
+};
+constexpr HandlePlace kHandlePlaces[kResizeHandles] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1},
+                                                       {0, -1},  {1, 0},  {0, 1}, {-1, 0}};
+
+int PlaceHandle(int start, int length, int place) {
+  if (place < 0) return start - kHandleSize;
+  return place > 0 ? start + length : start + (length - kHandleSize) / 2;
+}
+
+}  // namespace
+
+QRect ObjectTracker::GetTrueRect() const {
+  return bounds_.adjusted(-kHandleSize, -kHandleSize, kHandleSize, kHandleSize);
+}
+
+QRect ObjectTracker::GetHandleRect(Handle handle) const {
+  const HandlePlace place = kHandlePlaces[static_cast<int>(handle)];
+  return {PlaceHandle(bounds_.x(), bounds_.width(), place.across),
+          PlaceHandle(bounds_.y(), bounds_.height(), place.down), kHandleSize, kHandleSize};
+}
+
+Handle ObjectTracker::HitTest(const QPoint& point) const {
+  for (int i = 0; i < kResizeHandles; ++i) {
+    if (GetHandleRect(Handle(i)).contains(point)) return Handle(i);
+  }
+  const QRect inside = border_ == TrackerBorder::kHatched ? GetTrueRect() : bounds_;
+  return inside.contains(point) ? Handle::kInside : Handle::kNone;
+}
+
+void ObjectTracker::Draw(QPainter& painter) const {
+  painter.save();
+  if (border_ == TrackerBorder::kHatched) {
+    const QRegion border = QRegion(GetTrueRect()) - bounds_;
+    for (const QRect& side : border) painter.fillRect(side, QBrush(kTrackerColor, Qt::BDiagPattern));
+  } else {
+    painter.setPen(QPen(kTrackerColor, 1, Qt::DotLine));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(bounds_.adjusted(-1, -1, 0, 0));
+  }
+  for (int i = 0; i < kResizeHandles; ++i) {
+    const QRect handle = GetHandleRect(Handle(i));
+    painter.fillRect(handle, kTrackerColor);
+    painter.fillRect(handle.adjusted(1, 1, -1, -1), Qt::white);
+  }
+  painter.restore();
+}
+
+Qt::CursorShape ObjectTracker::GetCursor(Handle handle) {
+  switch (handle) {
+    case Handle::kTopLeft:
+    case Handle::kBottomRight:
+      return Qt::SizeFDiagCursor;
+    case Handle::kTopRight:
+    case Handle::kBottomLeft:
+      return Qt::SizeBDiagCursor;
+    case Handle::kTop:
+    case Handle::kBottom:
+      return Qt::SizeVerCursor;
+    case Handle::kLeft:
+    case Handle::kRight:
+      return Qt::SizeHorCursor;
+    case Handle::kInside:
+      return Qt::SizeAllCursor;
+    default:
+      return Qt::ArrowCursor;
+  }
+}
+
+}  // namespace lark

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QPainter>
+#include <QRect>
+
+namespace lark {
+
+// A place of a selected element that the mouse can take hold of.
+enum class Handle : int {
+  kNone = -1,
+  kTopLeft = 0,
+  kTopRight = 1,
+  kBottomRight = 2,
+  kBottomLeft = 3,
+  kTop = 4,
+  kRight = 5,
+  kBottom = 6,
+  kLeft = 7,
+  kInside = 8,
+};
+inline constexpr int kResizeHandles = 8;
+
+enum class TrackerBorder {
+  kDotted,
+  kHatched,  // a broad one, by which an element is moved whose inside takes the mouse for itself
+};
+
+// The frame around a selected element, with eight handles that lie outside of it. All in form units.
+class ObjectTracker {
+ public:
+  ObjectTracker(const QRect& bounds, TrackerBorder border) : bounds_(bounds), border_(border) {}
+
+  // With border and handles.
+  QRect GetTrueRect() const;
+  QRect GetHandleRect(Handle handle) const;
+  Handle HitTest(const QPoint& point) const;
+  void Draw(QPainter& painter) const;
+
+  static Qt::CursorShape GetCursor(Handle handle);
+
+ private:
+  QRect bounds_;
+  TrackerBorder border_;
+};
+
+}  // namespace lark

@@ -1,0 +1,77 @@
+#include "formeditor/picture.h"
+
+#include <QFileDialog>
+#include <QImageReader>
+#include <algorithm>
+
+#include "formeditor/clipboard_values.h"
+#include "formeditor/picture_tiles.h"
+#include "platform/desktop/dialogs.h"
+
+namespace lark {
+namespace {
+
+constexpr QSize kMinSize(4, 4);
+
+}  // namespace
+
+CPicture::CPicture(CLKFormsDoc& document, const QRect& bounds)
+    : CBaseObject(document, ObjectType::kPicture, kMinSize, TrackerBorder::kDotted) {
+  SetBounds(bounds);
+}
+
+bool CPicture::LoadFromBitmapFile() {
+  const std::optional<QString> path = AskBitmapFileName();
+  return path && LoadBitmap(*path);
+}
+
+std::optional<QString> CPicture::AskBitmapFileName() {
+  QFileDialog dialog;
+  dialog.setFileMode(QFileDialog::ExistingFile);
+  dialog.setNameFilters({"BitMap Files (*.bmp)", "All Files (*)"});
+  if (RunDialog(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
+  return dialog.selectedFiles().first();
+}
+
+bool CPicture::LoadBitmap(const QString& hostPath) {
+  QImageReader reader(hostPath);
+  reader.setDecideFormatFromContent(true);
+  const QImage image = MakeMonochrome(reader.read());
+  if (image.isNull() || std::max(image.width(), image.height()) > kMaxPictureSide) return false;
+  image_ = image;
+  SetBounds({GetBounds().topLeft(), image.size()});
+  Changed();
+  return true;
+}
+
+bool CPicture::IsSmall() const { return image_.width() <= kTileSize && image_.height() <= kTileSize; }
+
+int CPicture::GetRecordCount() const { return IsSmall() ? 1 : CountTiles(GetBounds().size()); }
+
+void CPicture::Draw(QPainter& painter, DrawTarget) const { painter.drawImage(GetBounds(), image_); }
+
+void CPicture::Write(BigEndianWriter& file) {
+  if (IsSmall()) {
+    WriteTile(file, GetBounds(), image_, {});
+  } else {
+    WriteTiles(file, GetBounds(), image_);
+  }
+}
+
+void CPicture::Read(BigEndianReader& file) {
+  image_ = ReadTile(file);
+  Changed();
+}
+
+void CPicture::Serialize(QDataStream& stream) const {
+  CBaseObject::Serialize(stream);
+  WriteClipboardPicture(stream, image_);
+}
+
+void CPicture::Deserialize(QDataStream& stream) {
+  CBaseObject::Deserialize(stream);
+  image_ = ReadClipboardPicture(stream, QImage::Format_Mono);
+  image_.setColorTable(MonochromeColors());
+}
+
+}  // namespace lark
