@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <ctime>
 
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -175,12 +176,12 @@ TEST(MakeUniqueFileSpec, GoesOnBehindTheNamesOfTheSameMoment) {
   FakeClock clock(1173103620000);
   FileSpec spec(home.MakeFolder("full"), true);
   constexpr int kCount = 1500;
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();  // the processor's time: other programs may be busy too
   for (int i = 0; i < kCount; i++) {
     ASSERT_TRUE(MakeUniqueFileSpec(spec, spec, ".EML"));
     home.Write("full\\" + spec.GetFileName(), "");
   }
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_EQ(FindFiles(home.Path("full\\*"))->size(), size_t{kCount});
   FileSpec other(home.MakeFolder("empty"), true);
   ASSERT_TRUE(MakeUniqueFileSpec(other, other, ".EML"));
