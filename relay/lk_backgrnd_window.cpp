@@ -1,4 +1,5 @@
 #include "platform/desktop/about_library.h"
+#include "platform/desktop/about_pictures.h"
 #include "platform/message_queue.h"
 #include "platform/processes.h"
 #include "prefs/data_folders.h"
@@ -12,6 +13,22 @@ constexpr uint32_t kStopRequest = kWmUser + 1;
 constexpr uint32_t kStaysOnline = 1;  // its wParam when only the transfer is to end
 
 constexpr uint32_t LowWord(uint32_t value) { return value & 0xFFFF; }
+
+void ShowAboutBox() {
+  constexpr uint32_t kFramedPicture = 1002;
+  constexpr uint32_t kPlainPicture = 1003;
+  AddAboutPictures({.framedPicture = kFramedPicture,
+                    .plainPicture = kPlainPicture,
+                    .emblem = AboutEmblem::kMail,
+                    .name = LoadString(RelayText::kProgramName),
+                    .purpose = "Fetches and sends your mail while you work"});
+  ShowAboutFromLibrary({.library = LoadString(RelayText::kAboutLibrary),
+                        .exportName = LoadString(RelayText::kAboutExport),
+                        .framedPicture = kFramedPicture,
+                        .plainPicture = kPlainPicture,
+                        .version = LoadString(RelayText::kVersion),
+                        .entries = LoadString(RelayText::kCredits)});
+}
 
 }  // namespace
 
@@ -145,12 +162,7 @@ void LkBackgrnd::OpenTicker() {
 
 void LkBackgrnd::ShowAbout() {
   isAboutOpen_ = true;
-  ShowAboutFromLibrary({.library = LoadString(RelayText::kAboutLibrary),
-                        .exportName = LoadString(RelayText::kAboutExport),
-                        .framedPicture = 1002,
-                        .plainPicture = 1003,
-                        .version = LoadString(RelayText::kVersion),
-                        .entries = LoadString(RelayText::kCredits)});
+  ShowAboutBox();
   isAboutOpen_ = false;
 }
 

@@ -109,35 +109,29 @@ Rows Draw(const Picture& picture) {
   return rows;
 }
 
-// The picture as the text of an XPM file, each of its points `scale` points wide and high.
-std::string XpmText(const Picture& picture, size_t scale) {
-  const std::string size = std::to_string(kSize * scale);
+// The picture as the text of an XPM file.
+std::string XpmText(const Picture& picture) {
+  const std::string size = std::to_string(kSize);
   std::string text = "/* XPM */\nstatic char* picture[] = {\n\"" + size + " " + size + " 6 1\",\n";
   text += "\"  c None\",\n\"o c #3c4650\",\n\"s c #8d98a3\",\n\". c #ffffff\",\n";
   text += "\"p c " + std::string(picture.paper) + "\",\n\"m c " + std::string(picture.markColour) + "\"";
-  for (const std::string& row : Draw(picture)) {
-    std::string line;
-    for (const char point : row) line.append(scale, point);
-    for (size_t i = 0; i < scale; ++i) text += ",\n\"" + line + "\"";
-  }
+  for (const std::string& row : Draw(picture)) text += ",\n\"" + row + "\"";
   return text + "};\n";
 }
 
 // Resources keep no copy of their bytes.
-void Add(std::string_view type, uint16_t number, std::string text) {
+void Add(const Picture& picture) {
   static std::deque<std::string> texts;
-  const std::string& kept = texts.emplace_back(std::move(text));
+  const std::string& kept = texts.emplace_back(XpmText(picture));
   const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(kept.data()), kept.size());
-  ByteBlocks{{type, std::to_string(number), bytes}};
+  ByteBlocks{{"ICON", std::to_string(picture.number), bytes}};
 }
 
 }  // namespace
 
 void AddRelayPictures() {
   static const bool isDone = [] {
-    for (const Picture& picture : kPictures) Add("ICON", picture.number, XpmText(picture, 1));
-    Add("BITMAP", 1002, XpmText({1002, kWhite, kNoMark, kBlue}, 4));
-    Add("BITMAP", 1003, XpmText({1003, kYellow, kStar, kBlue}, 4));
+    for (const Picture& picture : kPictures) Add(picture);
     return true;
   }();
   static_cast<void>(isDone);

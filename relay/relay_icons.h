@@ -15,8 +15,7 @@ constexpr uint16_t kIconReceive = 4000;
 constexpr uint16_t kIconSend = 4003;
 constexpr uint16_t kIconMessageBox = 4006;
 
-// Draws all pictures and adds them to the program's resources: type "ICON" for those above, "BITMAP" for the
-// two of the About box. Once is enough, more do no harm.
+// Draws all pictures and adds them to the program's resources, type "ICON". Once is enough, more do no harm.
 void AddRelayPictures();
 
 }  // namespace lark

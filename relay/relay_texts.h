@@ -61,7 +61,9 @@ inline const StringTable kRelayTexts{
      "Relaymate are located in the same directory."},
     {33240,
      "Larkspire Relaymate|Fetches and sends your mail while you work.|Message conversion|Turns Internet "
-     "mail into Larkspire messages and back.|"},
+     "mail into Larkspire messages and back.|Qt|Windows, menus and pictures are drawn by Qt, which may be "
+     "used "
+     "under the GNU Lesser General Public License, version 3.|"},
     {33241, "2.0.2"},
     {33249, "Larkspire Relaymate"},
     {33250, "C&heck Mail Now"},

@@ -1,0 +1,45 @@
+#include <QCoreApplication>
+#include <QPointer>
+
+#include "about/about_dialog.h"
+
+// What programs find by name. See platform/desktop/about_library.h for the arguments.
+
+namespace lark {
+namespace {
+
+QImage LoadPicture(AboutPictures pictures, uint32_t number) {
+  size_t size = 0;
+  const uint8_t* bytes = pictures ? pictures(number, &size) : nullptr;
+  return bytes ? QImage::fromData(bytes, static_cast<int>(size)) : QImage();
+}
+
+std::string_view TextOrEmpty(const char* text) { return text ? text : ""; }
+
+}  // namespace
+}  // namespace lark
+
+extern "C" void ShowAnyAbout(uint32_t dialog, uint32_t framedPicture, uint32_t plainPicture,
+                             lark::AboutPictures pictures, QWidget* parent, const char* version, const char*,
+                             const char*, const char* entries, const char*, const char*) {
+  using namespace lark;
+  const AboutLayout* layout = FindAboutLayout(dialog);
+  if (!layout) return;
+  // The parent takes the box along when it goes while the box is open.
+  const QPointer<AboutDialog> box = new AboutDialog(*layout,
+                                                    {.emblem = LoadPicture(pictures, framedPicture),
+                                                     .banner = LoadPicture(pictures, plainPicture),
+                                                     .version = TextOrEmpty(version),
+                                                     .entries = TextOrEmpty(entries)},
+                                                    parent);
+  box->exec();
+  delete box;
+}
+
+// An older door: always dialog 102, whatever the first argument says.
+extern "C" void _ShowAbout(uint32_t, uint32_t framedPicture, uint32_t plainPicture,
+                           lark::AboutPictures pictures, QWidget* parent, const char* version, const char*,
+                           const char*, const char* entries) {
+  ShowAnyAbout(102, framedPicture, plainPicture, pictures, parent, version, nullptr, nullptr, entries,
+               nullptr, nullptr);
+}
