@@ -39,34 +39,11 @@ void CBaseObject::MoveHandleTo(Handle handle, const QPoint& point) {
   int top = bounds_.top();
   int right = RightEdge(bounds_);
   int bottom = BottomEdge(bounds_);
-  switch (handle) {
-    case Handle::kTopLeft:
-    case Handle::kBottomLeft:
-    case Handle::kLeft:
-      left = std::min(point.x(), right - minSize_.width());
-      break;
-    case Handle::kTopRight:
-    case Handle::kBottomRight:
-    case Handle::kRight:
-      right = std::max(point.x(), left + minSize_.width());
-      break;
-    default:
-      break;
-  }
-  switch (handle) {
-    case Handle::kTopLeft:
-    case Handle::kTopRight:
-    case Handle::kTop:
-      top = std::min(point.y(), bottom - minSize_.height());
-      break;
-    case Handle::kBottomLeft:
-    case Handle::kBottomRight:
-    case Handle::kBottom:
-      bottom = std::max(point.y(), top + minSize_.height());
-      break;
-    default:
-      break;
-  }
+  const HandleSides sides = SidesOf(handle);
+  if (sides.across < 0) left = std::min(point.x(), right - minSize_.width());
+  if (sides.across > 0) right = std::max(point.x(), left + minSize_.width());
+  if (sides.down < 0) top = std::min(point.y(), bottom - minSize_.height());
+  if (sides.down > 0) bottom = std::max(point.y(), top + minSize_.height());
   MoveTo(RectOfEdges(left, top, right, bottom));
 }
 

@@ -15,6 +15,8 @@ class CBaseOleObj : public CBaseObject {
   std::unique_ptr<CBaseObject> Clone() const override { return std::make_unique<CBaseOleObj>(*this); }
   const char* GetClassName() const override { return "CBaseOleObj"; }
 
+  const QImage& GetPicture() const { return picture_; }
+
   int GetRecordCount() const override;
   void Draw(QPainter& painter, DrawTarget target) const override;
   void Write(BigEndianWriter& file) override;

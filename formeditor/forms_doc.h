@@ -115,11 +115,15 @@ class CLKFormsDoc : public QObject {
   ObjectList::iterator Find(const CBaseObject* object);
   CEditText* FindField(bool hasScrollBar) const;
 
-  // Throws when the form doesn't fit into a message.
-  std::string MakeFile(const std::string& title) const;
   // The old file stays until the new one is complete.
   bool OnSaveDocument(const FormPlace& place);
-  void ReadFile(std::string_view contents);
+  // None when the form doesn't fit into a message.
+  std::optional<std::string> MakeFile(const std::string& title) const;
+  size_t GetRecordCount() const;
+  void WriteObjects(BigEndianWriter& file) const;
+
+  // What is damaged throws data_corrupt.
+  ObjectList ReadObjects(BigEndianReader& file);
   std::unique_ptr<CBaseObject> CreateObject(ObjectType type, const QRect& bounds, BigEndianReader& file);
 
   FormPlace place_;

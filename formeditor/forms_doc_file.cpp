@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <exception>
+#include <numeric>
 #include <utility>
 
 #include "formeditor/checkbox.h"
@@ -30,12 +30,6 @@ constexpr int kSharedAccess = 0;
 constexpr unsigned kForAllUsers = 0644;
 constexpr unsigned kForOwner = 0600;
 
-// Its pictures don't fit into a message.
-class FormTooLarge : public std::exception {
- public:
-  const char* what() const noexcept override { return "form too large"; }
-};
-
 void ShowError(FormString text, FormString caption) {
   MessageBox(kNoWindow, LoadString(text), LoadString(caption), kBoxOk | kBoxIconExclamation);
 }
@@ -46,7 +40,11 @@ bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
   try {
     const std::optional<std::string> contents = ReadWholeFile(path);
     if (!contents) throw data_corrupt("can't be read");
-    ReadFile(*contents);
+    BigEndianReader file(*contents);
+    const FrmHeader header = FrmHeader::Read(file);
+    file.Long();  // the length of what follows
+    objects_ = ReadObjects(file);
+    place_.title = header.GetTitle();
   } catch (const data_corrupt&) {
     ShowError(FormString::kOpenFailed, FormString::kOpenErrorCaption);
     return false;
@@ -57,11 +55,8 @@ bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
   return true;
 }
 
-void CLKFormsDoc::ReadFile(std::string_view contents) {
-  BigEndianReader file(contents);
-  const FrmHeader header = FrmHeader::Read(file);
-  file.Long();
-  ReadFrmRect(file);
+CLKFormsDoc::ObjectList CLKFormsDoc::ReadObjects(BigEndianReader& file) {
+  ReadFrmRect(file);  // of the whole form
   ObjectList objects;
   for (auto count = static_cast<int16_t>(file.Word()); count > 0; --count) {
     const QRect bounds = ReadFrmRect(file).translated(0, -kFrmTopOffset);
@@ -72,8 +67,7 @@ void CLKFormsDoc::ReadFile(std::string_view contents) {
       objects.push_back(CreateObject(static_cast<ObjectType>(type), bounds, file));
     }
   }
-  objects_ = std::move(objects);
-  place_.title = header.GetTitle();
+  return objects;
 }
 
 std::unique_ptr<CBaseObject> CLKFormsDoc::CreateObject(ObjectType type, const QRect& bounds,
@@ -127,13 +121,13 @@ bool CLKFormsDoc::DoSave(std::string_view path) {
 }
 
 bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
-  try {
-    ThrowIfWinError(WriteWholeFile(place.path, MakeFile(place.title),
-                                   place.access == kSharedAccess ? kForAllUsers : kForOwner));
-  } catch (const FormTooLarge&) {
+  const std::optional<std::string> file = MakeFile(place.title);
+  if (!file) {
     ShowError(FormString::kPicturesTooLarge, FormString::kSaveErrorCaption);
     return false;
-  } catch (const win_error&) {
+  }
+  const unsigned mode = place.access == kSharedAccess ? kForAllUsers : kForOwner;
+  if (WriteWholeFile(place.path, *file, mode) != FileError::kNone) {
     ShowError(FormString::kSaveFailed, FormString::kSaveErrorCaption);
     return false;
   }
@@ -141,27 +135,39 @@ bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
   return true;
 }
 
-std::string CLKFormsDoc::MakeFile(const std::string& title) const {
-  int right = 0;
-  int bottom = 0;
-  size_t records = 0;
-  for (const std::unique_ptr<CBaseObject>& object : objects_) {
-    right = std::max(right, RightEdge(object->GetBounds()));
-    bottom = std::max(bottom, BottomEdge(object->GetBounds()));
-    records += static_cast<size_t>(object->GetRecordCount());
-  }
+std::optional<std::string> CLKFormsDoc::MakeFile(const std::string& title) const {
   // Before anything is made of pictures that may be as large as they like.
-  if (records > kMaxSizeInMessage / kSmallestRecord) throw FormTooLarge();
-
+  if (GetRecordCount() > kMaxSizeInMessage / kSmallestRecord) return std::nullopt;
   BigEndianWriter file;
   FrmHeader header;
   header.SetTitle(title);
   header.Write(file);
   file.Long(0);
   const size_t bodyAt = file.Size();
-  WriteFrmRect(file, RectOfEdges(0, 0, right, bottom + kFrmTopOffset));
-  file.Word(static_cast<uint16_t>(records));
+  WriteObjects(file);
+  const size_t bodySize = file.Size() - bodyAt;
+  if (bodySize > kMaxSizeInMessage) return std::nullopt;
+  file.SetLong(FrmHeader::kSize, static_cast<uint32_t>(bodySize));
+  return file.Record();
+}
 
+size_t CLKFormsDoc::GetRecordCount() const {
+  return std::accumulate(objects_.begin(), objects_.end(), size_t{0}, [](size_t count, const auto& object) {
+    return count + static_cast<size_t>(object->GetRecordCount());
+  });
+}
+
+void CLKFormsDoc::WriteObjects(BigEndianWriter& file) const {
+  int right = 0;
+  int bottom = 0;
+  for (const std::unique_ptr<CBaseObject>& object : objects_) {
+    right = std::max(right, RightEdge(object->GetBounds()));
+    bottom = std::max(bottom, BottomEdge(object->GetBounds()));
+  }
+  WriteFrmRect(file, RectOfEdges(0, 0, right, bottom + kFrmTopOffset));
+  file.Word(static_cast<uint16_t>(GetRecordCount()));
+
+  // Readers take the first field for the subject and the last one for the body.
   CBaseObject* const subject = GetSubjectField();
   CBaseObject* const body = GetBodyField();
   if (subject) subject->Write(file);
@@ -169,9 +175,6 @@ std::string CLKFormsDoc::MakeFile(const std::string& title) const {
     if (object.get() != subject && object.get() != body) object->Write(file);
   }
   if (body) body->Write(file);
-  if (file.Size() - bodyAt > kMaxSizeInMessage) throw FormTooLarge();
-  file.SetLong(FrmHeader::kSize, static_cast<uint32_t>(file.Size() - bodyAt));
-  return file.Record();
 }
 
 }  // namespace lark

@@ -8,29 +8,29 @@ namespace {
 constexpr int kHandleSize = 6;
 constexpr QColor kTrackerColor(0x1F, 0x5F, 0xBF);
 
-// Where a handle lies on the frame: -1 before it, 0 in its middle, 1 behind it.
-struct HandlePlace {
-  int across;
-  int down;
-};
-constexpr HandlePlace kHandlePlaces[kResizeHandles] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1},
-                                                       {0, -1},  {1, 0},  {0, 1}, {-1, 0}};
+constexpr HandleSides kHandleSides[kResizeHandles] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1},
+                                                      {0, -1},  {1, 0},  {0, 1}, {-1, 0}};
 
-int PlaceHandle(int start, int length, int place) {
-  if (place < 0) return start - kHandleSize;
-  return place > 0 ? start + length : start + (length - kHandleSize) / 2;
+int PlaceHandle(int start, int length, int side) {
+  if (side < 0) return start - kHandleSize;
+  return side > 0 ? start + length : start + (length - kHandleSize) / 2;
 }
 
 }  // namespace
+
+HandleSides SidesOf(Handle handle) {
+  const int index = static_cast<int>(handle);
+  return index >= 0 && index < kResizeHandles ? kHandleSides[index] : HandleSides{0, 0};
+}
 
 QRect ObjectTracker::GetTrueRect() const {
   return bounds_.adjusted(-kHandleSize, -kHandleSize, kHandleSize, kHandleSize);
 }
 
 QRect ObjectTracker::GetHandleRect(Handle handle) const {
-  const HandlePlace place = kHandlePlaces[static_cast<int>(handle)];
-  return {PlaceHandle(bounds_.x(), bounds_.width(), place.across),
-          PlaceHandle(bounds_.y(), bounds_.height(), place.down), kHandleSize, kHandleSize};
+  const HandleSides sides = SidesOf(handle);
+  return {PlaceHandle(bounds_.x(), bounds_.width(), sides.across),
+          PlaceHandle(bounds_.y(), bounds_.height(), sides.down), kHandleSize, kHandleSize};
 }
 
 Handle ObjectTracker::HitTest(const QPoint& point) const {
@@ -45,9 +45,12 @@ void ObjectTracker::Draw(QPainter& painter) const {
   painter.save();
   if (border_ == TrackerBorder::kHatched) {
     const QRegion border = QRegion(GetTrueRect()) - bounds_;
-    for (const QRect& side : border) painter.fillRect(side, QBrush(kTrackerColor, Qt::BDiagPattern));
+    // In pixels of the screen: enlarging the pattern would take longer than all else.
+    QBrush hatching(kTrackerColor, Qt::BDiagPattern);
+    hatching.setTransform(painter.deviceTransform().inverted());
+    for (const QRect& side : border) painter.fillRect(side, hatching);
   } else {
-    painter.setPen(QPen(kTrackerColor, 1, Qt::DotLine));
+    painter.setPen(QPen(kTrackerColor, 0, Qt::DotLine));
     painter.setBrush(Qt::NoBrush);
     painter.drawRect(bounds_.adjusted(-1, -1, 0, 0));
   }

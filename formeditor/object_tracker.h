@@ -20,6 +20,14 @@ enum class Handle : int {
 };
 inline constexpr int kResizeHandles = 8;
 
+// The edges that a handle moves: -1 the left or top one, 1 the right or bottom one, 0 none of the two. The
+// inside moves none.
+struct HandleSides {
+  int across;
+  int down;
+};
+HandleSides SidesOf(Handle handle);
+
 enum class TrackerBorder {
   kDotted,
   kHatched,  // a broad one, by which an element is moved whose inside takes the mouse for itself

@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "formeditor/form_test_support.h"
+
+namespace lark {
+namespace {
+
+constexpr QRect kPage(0, 0, 200, 100);
+
+class DrawingTest : public testing::Test {
+ protected:
+  QImage Paint(DrawTarget target, double scale = 1) const {
+    QImage image((QSizeF(kPage.size()) * scale).toSize(), QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.scale(scale, scale);
+    form_.DrawObjects(painter, target, kPage, {});
+    return image;
+  }
+
+  // What isn't white, in form units.
+  static QRectF InkOf(const QImage& image) {
+    QRect ink;
+    for (int y = 0; y < image.height(); ++y) {
+      for (int x = 0; x < image.width(); ++x) {
+        if (image.pixel(x, y) != qRgb(255, 255, 255)) ink |= QRect(x, y, 1, 1);
+      }
+    }
+    const double scale = double(image.width()) / kPage.width();
+    return {ink.x() / scale, ink.y() / scale, ink.width() / scale, ink.height() / scale};
+  }
+
+  QApplication& application_ = OffscreenApplication();
+  CLKFormsDoc form_;
+};
+
+TEST_F(DrawingTest, OutlinesLieInsideTheBounds) {
+  const QRect bounds(20, 10, 60, 40);
+  struct Case {
+    std::unique_ptr<CShape> shape;
+    QRectF ink;
+  };
+  Case cases[] = {
+      {std::make_unique<CRectangleShape>(form_, bounds), bounds},
+      {std::make_unique<CRoundRectangleShape>(form_, bounds), bounds},
+      {std::make_unique<CEllipseShape>(form_, bounds), bounds},
+      {std::make_unique<CLineShape>(form_, QRect(20, 10, 60, 8)), {20, 10, 60, 5}},
+      {std::make_unique<CLineShape>(form_, QRect(20, 10, 8, 60)), {20, 10, 5, 60}},
+  };
+  for (Case& c : cases) {
+    SCOPED_TRACE(c.shape->GetClassName());
+    c.shape->SetLineWidth(5);
+    CBaseObject* const shape = form_.AddObject(std::move(c.shape));
+    EXPECT_EQ(InkOf(Paint(DrawTarget::kScreen)), c.ink);
+    EXPECT_EQ(InkOf(Paint(DrawTarget::kPaper, 5)), c.ink);
+    form_.RemoveObject(shape);
+  }
+}
+
+TEST_F(DrawingTest, ClosedShapesHideWhatLiesUnderThem) {
+  Add<CStaticText>(form_, {20, 20, 60, 20}).SetText("hidden");
+  CBaseObject* const shape = &Add<CRectangleShape>(form_, {10, 10, 100, 60});
+  const QImage covered = Paint(DrawTarget::kScreen);
+  form_.MoveToBack(shape);
+  EXPECT_NE(Paint(DrawTarget::kScreen), covered);
+  form_.RemoveObject(form_.GetObjects().back().get());
+  EXPECT_EQ(Paint(DrawTarget::kScreen), covered);
+}
+
+TEST_F(DrawingTest, TextsBreakTheirLinesOnPaperAsOnTheScreen) {
+  CEditText& text = Add<CEditText>(form_, {0, 0, 120, 90});
+  text.SetText("Several words that need more than one line\r\nand one more");
+  const QImage withText = Paint(DrawTarget::kScreen);
+  text.SetText("");
+  EXPECT_NE(withText, Paint(DrawTarget::kScreen));
+
+  CStaticText& label = Add<CStaticText>(form_, {10, 5, 120, 90});
+  label.SetText("Several words that need more than one line");
+  form_.RemoveObject(&text);
+  const QRectF screen = InkOf(Paint(DrawTarget::kScreen));
+  const QRectF paper = InkOf(Paint(DrawTarget::kPaper, 6.25));
+  EXPECT_GT(screen.height(), 20) << "more than one line";
+  EXPECT_NEAR(paper.right(), screen.right(), 1.5);
+  EXPECT_NEAR(paper.bottom(), screen.bottom(), 1.5);
+}
+
+TEST_F(DrawingTest, PaperShowsAnEmptyFormWithItsTextsAtTheLeft) {
+  CCheckbox& checkbox = Add<CCheckbox>(form_, {0, 0, 100, 20});
+  CStaticText& label = Add<CStaticText>(form_, {0, 40, 190, 20});
+  label.SetText("Caption");
+  EXPECT_EQ(Paint(DrawTarget::kPaper), Paint(DrawTarget::kScreen));
+  const QImage plain = Paint(DrawTarget::kPaper);
+
+  checkbox.SetChecked(true);
+  const QImage ticked = Paint(DrawTarget::kScreen);
+  EXPECT_NE(ticked, plain);
+  label.GetTextStyle()->SetAlignment(TextAlignment::kRight);
+  EXPECT_NE(Paint(DrawTarget::kScreen), ticked);
+  EXPECT_EQ(Paint(DrawTarget::kPaper), plain);
+}
+
+TEST_F(DrawingTest, PicturesAreStretchedIntoTheirBounds) {
+  const TemporaryHome home;
+  CPicture& picture = Add<CPicture>(form_, {10, 10, 0, 0});
+  ASSERT_TRUE(picture.LoadBitmap(WritePicture(home, {20, 10})));
+  EXPECT_EQ(InkOf(Paint(DrawTarget::kScreen)), QRectF(10, 10, 20, 10));
+  picture.MoveTo({10, 10, 80, 60});
+  EXPECT_EQ(InkOf(Paint(DrawTarget::kScreen)), QRectF(10, 10, 80, 60));
+}
+
+}  // namespace
+}  // namespace lark
