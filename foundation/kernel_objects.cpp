@@ -5,6 +5,11 @@
 #include "platform/paths.h"
 
 namespace lark {
+namespace {
+
+constexpr std::chrono::milliseconds kAtOnce{0};
+
+}  // namespace
 
 TMutex::TMutex(std::string_view baseName) : mutex_(NamedMutex::Create(std::string(baseName) + ".Mutex")) {}
 
@@ -39,6 +44,24 @@ bool CopyStringBounded(std::span<uint8_t> destination, std::string_view source) 
   std::copy_n(source.begin(), length, destination.begin());
   destination[length] = 0;
   return length == source.size();
+}
+
+SharedText::SharedText(std::string_view name, size_t size)
+    : memory_(name, size), mutex_(name), event_(name, false) {}
+
+bool SharedText::Write(std::string_view text) {
+  if (!mutex_.Wait(kAtOnce)) return false;
+  CopyStringBounded(memory_.Bytes(), text);
+  mutex_.Release();
+  return event_.Set();
+}
+
+std::optional<std::string> SharedText::Read() {
+  if (!mutex_.Wait(kAtOnce)) return std::nullopt;
+  const std::span<const uint8_t> bytes = memory_.Bytes();
+  std::string contents(bytes.begin(), bytes.end());
+  mutex_.Release();
+  return contents;
 }
 
 std::string GetSpecialFolderPath(int folderId) {

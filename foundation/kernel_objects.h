@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -52,6 +53,26 @@ class TSharedMem {
 
 // Copies as much as fits in front of a terminating 0. True when all of it did.
 bool CopyStringBounded(std::span<uint8_t> destination, std::string_view source);
+
+// A block of shared memory with the mutex that guards it and the event that tells of new contents. Nobody
+// ever waits for the mutex: while another program holds it, a write is left out, and the partner that waits
+// for the event runs into its time-out.
+class SharedText {
+ public:
+  SharedText(std::string_view name, size_t size);
+
+  // Cuts what doesn't fit.
+  bool Write(std::string_view text);
+  // The whole block. None while another program holds it.
+  std::optional<std::string> Read();
+
+  TEvent& Event() { return event_; }
+
+ private:
+  TSharedMem memory_;
+  TMutex mutex_;
+  TEvent event_;
+};
 
 constexpr int kApplicationDataFolder = 26;
 // Path of a special folder by its number; empty when the system doesn't know it.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <thread>
 #include <vector>
 
 #include "testing/temporary_home.h"
@@ -68,6 +69,25 @@ TEST(KernelObjects, KnowTheFolderOfApplicationData) {
   TemporaryHome home;
   EXPECT_TRUE(GetSpecialFolderPath(kApplicationDataFolder).starts_with(home.Path()));
   EXPECT_EQ(GetSpecialFolderPath(9999), "");
+}
+
+TEST(SharedText, NeverWaitsForAPartnerThatHoldsTheBlock) {
+  const TemporaryHome home;
+  SharedText block("Text", 16);
+  EXPECT_TRUE(block.Write("ann"));
+  EXPECT_TRUE(block.Event().Wait(0ms));
+  std::thread([] {
+    TMutex partner("Text");
+    ASSERT_TRUE(partner.Wait(0ms));
+    std::thread([] {
+      SharedText other("Text", 16);
+      EXPECT_FALSE(other.Write("bob"));
+      EXPECT_FALSE(other.Event().Wait(0ms));
+      EXPECT_EQ(other.Read(), std::nullopt);
+    }).join();
+    partner.Release();
+  }).join();
+  EXPECT_EQ(block.Read(), "ann" + std::string(13, '\0'));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/message_pump.h"
+#include "foundation/program_messages.h"
 #include "mailproto/apop.h"
 #include "mailproto/mail_texts.h"
 #include "mailproto/pop3_commands.h"
@@ -14,18 +15,6 @@
 
 namespace lark {
 namespace {
-
-constexpr uint16_t kIconApop = 3007;
-constexpr uint16_t kIconConnect = 3008;
-constexpr uint16_t kIconDelete = 3009;
-constexpr uint16_t kIconList = 3010;
-constexpr uint16_t kIconPassword = 3012;
-constexpr uint16_t kIconQuit = 3013;
-constexpr uint16_t kIconUserName = 3014;
-
-constexpr uint16_t kStatusStart = 3;
-constexpr uint16_t kStatusEnd = 5;
-constexpr uint16_t kStatusMessage = 8;
 
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
@@ -114,7 +103,7 @@ void Pop3Handler::NextStep() {
     case Step::kDeleteRetrieved:
       return RetrieveNext();
     case Step::kQuit:
-      status_.PostStatus(kStatusEnd, 0, 0);
+      status_.PostStatus(kStatusReceived, 0, 0);
       return Close();
   }
 }
@@ -152,7 +141,7 @@ void Pop3Handler::IssueCommand(std::unique_ptr<Pop3Command> command, Step step) 
 Pop3Command& Pop3Handler::CurrentCommand() { return step_ == Step::kList ? *listHandler_ : *command_; }
 
 void Pop3Handler::Start() {
-  status_.PostStatus(kStatusStart, 0, 0);
+  status_.PostStatus(kStatusReceiving, 0, 0);
   status_.SetTrayIcon(kIconConnect);
   IssueCommand(std::make_unique<Pop3StartCommand>(), Step::kStart);
 }
@@ -213,7 +202,8 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
     return IssueCommand(std::make_unique<Pop3MessageTopRequest>(messageNumber_, 0, message_),
                         Step::kRetrieve);
   }
-  status_.PostStatus(kStatusMessage, ++messageCount_, static_cast<uint16_t>(listHandler_->DownloadCount()));
+  status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
+                     static_cast<uint16_t>(listHandler_->DownloadCount()));
   IssueCommand(std::make_unique<Pop3MailRequest>(messageNumber_, message_, status_), Step::kRetrieve);
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/disk_helpers.h"
+#include "foundation/program_messages.h"
 #include "mailproto/listing_line.h"
 #include "mailproto/lk_internet_link.h"
 
@@ -13,9 +14,6 @@ namespace {
 constexpr std::string_view kIdentifierFile = "UIDLIST.DAT";
 constexpr std::string_view kPreviousFile = "UIDPREV.DAT";
 constexpr std::string_view kTemporaryFile = "TEMPLIST.DAT";
-
-constexpr uint16_t kStatusListing = 10;
-constexpr uint16_t kStatusDeleting = 11;
 
 // An identifier as the inbox index keeps it, and the requests that come from there.
 std::string StoredId(const ZNString& id) { return id.substr(0, kLongestStoredUid); }

@@ -6,17 +6,11 @@
 #include <utility>
 
 #include "foundation/message_pump.h"
+#include "foundation/program_messages.h"
 #include "mailproto/mail_texts.h"
 
 namespace lark {
 namespace {
-
-constexpr uint16_t kIconStart = 3015;
-constexpr uint16_t kIconEnd = 3016;
-
-constexpr uint16_t kStatusStart = 4;
-constexpr uint16_t kStatusEnd = 6;
-constexpr uint16_t kStatusMessage = 7;
 
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
@@ -48,8 +42,8 @@ bool SmtpHandler::Run() {
     errorText_ = LoadString(MailText::kBadServerAddress);
     return false;
   }
-  status_.SetTrayIcon(kIconStart);
-  status_.PostStatus(kStatusStart, 0, 0);
+  status_.SetTrayIcon(kIconSmtpStart);
+  status_.PostStatus(kStatusSending, 0, 0);
   StartPhase(std::make_unique<SmtpStartSessionCommand>(link_, settings_.smtpServer));
 
   while (!isFinished_) {
@@ -90,7 +84,7 @@ void SmtpHandler::OnPhaseFinished() {
   const bool isLinkUp = phase_->Poll() != SmtpBaseCommand::Status::kFailed;
   if (!isReady) return EndSession(isLinkUp);
   if (!isLinkUp) return GiveUp(phase_->ErrorText());
-  status_.PostStatus(kStatusMessage, static_cast<uint16_t>(++messageCount_), 0);
+  status_.PostStatus(kStatusSendingMessage, static_cast<uint16_t>(++messageCount_), 0);
   const ZNString& sender = settings_.senderAddress.empty() ? settings_.popServer : settings_.senderAddress;
   StartPhase(std::make_unique<SmtpSendMailCommand>(link_, sender, message_, status_));
 }
@@ -140,8 +134,8 @@ void SmtpHandler::GiveUp(const ZNString& reason) {
 
 void SmtpHandler::EndSession(bool withQuit) {
   isEnding_ = true;
-  status_.SetTrayIcon(kIconEnd);
-  status_.PostStatus(kStatusEnd, 0, 0);
+  status_.SetTrayIcon(kIconSmtpEnd);
+  status_.PostStatus(kStatusSent, 0, 0);
   StartPhase(std::make_unique<SmtpEndSessionCommand>(link_, withQuit));
 }
 

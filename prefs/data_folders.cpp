@@ -54,4 +54,13 @@ bool IsPlainFolderName(std::string_view name) {
   return !name.empty() && name != "." && name != ".." && name.find_first_of(kNeverInNames) == name.npos;
 }
 
+std::optional<std::string> ReadUserName(SharedText& block) {
+  constexpr size_t kLongestName = 255;
+  std::optional<std::string> name = block.Read();
+  if (!name) return std::nullopt;
+  name->resize(std::min(name->find('\0'), name->size()));
+  if (name->size() > kLongestName || !IsPlainFolderName(*name)) return std::nullopt;
+  return name;
+}
+
 }  // namespace lark

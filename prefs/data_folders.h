@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+
+#include "foundation/kernel_objects.h"
 
 namespace lark {
 
@@ -23,5 +26,8 @@ void CreateMissingFolders(std::string_view path);
 
 // Whether a name that came from outside names a folder right here, and nothing above or below.
 bool IsPlainFolderName(std::string_view name);
+
+// The folder name of a user. None when the block can't be read or holds no plain folder name.
+std::optional<std::string> ReadUserName(SharedText& block);
 
 }  // namespace lark

@@ -89,5 +89,14 @@ TEST_F(UserFolders, AMissingInstallationIsTold) {
   SetMessageBoxHandler(before);
 }
 
+TEST(ReadUserName, TakesOnlyPlainFolderNames) {
+  const TemporaryHome home;
+  SharedText block("User", 512);
+  for (const char* name : {"", "..", "..\\bob", "bob/x", "C:"}) {
+    block.Write(name);
+    EXPECT_EQ(ReadUserName(block), std::nullopt) << name;
+  }
+}
+
 }  // namespace
 }  // namespace lark

@@ -4,17 +4,10 @@
 #include "prefs/data_folders.h"
 
 namespace lark {
-namespace {
-
-constexpr const char* kClientWindowName = "LkBckgndInterfaceWindow";
-constexpr const char* kClientMainWindowClass = "LarkspireMainWindow";
-constexpr uint32_t kStatusMessage = kWmUser + 51;
-
-}  // namespace
 
 BackgrndLkComm::BackgrndLkComm(CommandHandler onCommand) : onCommand_(std::move(onCommand)) {
-  window_ =
-      CreateMessageWindow(kWindowName, kWindowName, std::bind_front(&BackgrndLkComm::InterfaceWndProc, this));
+  window_ = CreateMessageWindow(kRelayWindow, kRelayWindow,
+                                std::bind_front(&BackgrndLkComm::InterfaceWndProc, this));
 }
 
 BackgrndLkComm::~BackgrndLkComm() {
@@ -23,26 +16,25 @@ BackgrndLkComm::~BackgrndLkComm() {
 
 uint32_t BackgrndLkComm::InterfaceWndProc(WindowHandle window, uint32_t message, uint32_t wParam,
                                           uint32_t lParam) {
-  if (message == kInterfaceMessage) return onCommand_(wParam, lParam);
+  if (message == kCommandMessage) return onCommand_(static_cast<RelayCommand>(wParam), lParam);
   return DefWindowProc(window, message, wParam, lParam);
 }
 
 bool BackgrndLkComm::FindClientWindow() {
-  partner_ = FindWindow(kClientWindowName, kClientWindowName);
+  partner_ = FindWindow(kClientWindow, kClientWindow);
   return partner_ != kNoWindow;
 }
 
 bool BackgrndLkComm::ClientWindowExists() const {
-  return FindWindow(kClientWindowName, kClientWindowName) != kNoWindow;
+  return FindWindow(kClientWindow, kClientWindow) != kNoWindow;
 }
 
-bool BackgrndLkComm::PostIfClientPresent(uint32_t code, uint32_t value) {
-  return FindClientWindow() && LkCommunicator::Post(code, value);
+bool BackgrndLkComm::PostIfClientPresent(ClientCommand command) {
+  return FindClientWindow() && Post(static_cast<uint32_t>(command), 0);
 }
 
 bool BackgrndLkComm::AttachClient() {
-  constexpr uint32_t kNobodyToLogIn = 301;
-  return FindClientWindow() && Send(kAttach, 0) != kNobodyToLogIn;
+  return FindClientWindow() && Send(static_cast<uint32_t>(ClientCommand::kAttach), 0) != kNobodyLoggedIn;
 }
 
 void BackgrndLkComm::PostToClient(uint16_t code, uint16_t first, uint16_t second) {
@@ -63,9 +55,8 @@ bool BackgrndLkComm::StartClient() {
 }
 
 void BackgrndLkComm::NotifyTickerClosing() {
-  constexpr uint32_t kRelayCloses = 1029;
-  const WindowHandle ticker = FindWindow("LkTickerHiddenClass", "LkHiddenWindow");
-  if (ticker != kNoWindow) PostMessage(ticker, kWmUser, kRelayCloses, 0);
+  const WindowHandle ticker = FindWindow(kTickerWindowClass, kTickerWindowTitle);
+  if (ticker != kNoWindow) PostMessage(ticker, kNoticeMessage, kRelayCloses, 0);
 }
 
 }  // namespace lark

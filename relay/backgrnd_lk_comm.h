@@ -11,20 +11,8 @@ namespace lark {
 // to the client's own hidden window. That one is looked up each time, so a client may come and go.
 class BackgrndLkComm : public LkCommunicator {
  public:
-  static constexpr const char* kWindowName = "BckgndLkInterfaceWindow";
-  // The command that asks for a check, from whoever hears of new mail.
-  static constexpr uint32_t kCheckMail = 503;
-
-  // What the client is asked for or told, by Post.
-  static constexpr uint32_t kAttach = 204;
-  static constexpr uint32_t kNotificationDone = 205;
-  static constexpr uint32_t kOutboxSent = 206;
-  static constexpr uint32_t kOnlineSettingChanged = 207;
-  static constexpr uint32_t kMailArrived = 208;
-  static constexpr uint32_t kWriteLoggedUser = 209;
-
   // Answers a command with the number that its sender gets.
-  using CommandHandler = std::function<uint32_t(uint32_t code, uint32_t argument)>;
+  using CommandHandler = std::function<uint32_t(RelayCommand command, uint32_t argument)>;
 
   explicit BackgrndLkComm(CommandHandler onCommand);
   ~BackgrndLkComm() override;
@@ -36,8 +24,7 @@ class BackgrndLkComm : public LkCommunicator {
 
   bool ClientWindowExists() const;
 
-  bool PostIfClientPresent(uint32_t code, uint32_t value = 0);
-  bool Post(uint32_t code, uint32_t value) override { return PostIfClientPresent(code, value); }
+  bool PostIfClientPresent(ClientCommand command);
 
   // Tells the client that the relay is there. True when its user is to be logged in.
   bool AttachClient();

@@ -4,7 +4,7 @@
 #include <limits>
 #include <string_view>
 
-#include "relay/backgrnd_lk_comm.h"
+#include "foundation/program_messages.h"
 
 namespace lark {
 namespace {
@@ -71,9 +71,10 @@ void FingerListener::Answer(SocketHandle peer) {
   if (length <= 0) return;
   if (std::string_view(request, static_cast<size_t>(length)).find("\r\n") == std::string_view::npos) return;
   SendSocket(peer, kAnswer.data(), static_cast<int>(kAnswer.size()));
-  const WindowHandle relay = FindWindow(BackgrndLkComm::kWindowName, BackgrndLkComm::kWindowName);
-  if (relay != kNoWindow)
-    PostMessage(relay, LkCommunicator::kInterfaceMessage, BackgrndLkComm::kCheckMail, 0);
+  const WindowHandle relay = FindWindow(kRelayWindow, kRelayWindow);
+  if (relay != kNoWindow) {
+    PostMessage(relay, kCommandMessage, static_cast<uint32_t>(RelayCommand::kCheckAndSend), 0);
+  }
 }
 
 void FingerListener::ClosePeer(SocketHandle peer) {

@@ -33,9 +33,9 @@ std::string Finger(uint16_t port, const std::string& request) {
 
 TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
   const TemporaryHome home;
-  std::vector<uint32_t> commands;
-  const BackgrndLkComm relay([&](uint32_t code, uint32_t) {
-    commands.push_back(code);
+  std::vector<RelayCommand> commands;
+  const BackgrndLkComm relay([&](RelayCommand command, uint32_t) {
+    commands.push_back(command);
     return 4u;
   });
   FingerListener listener(0);
@@ -50,7 +50,7 @@ TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
   };
   EXPECT_EQ(finger("bob\r\n"), "OK\r\n");
   EXPECT_EQ(finger("\r\n"), "OK\r\n");
-  EXPECT_EQ(commands, (std::vector<uint32_t>{503, 503}));
+  EXPECT_EQ(commands, (std::vector{RelayCommand::kCheckAndSend, RelayCommand::kCheckAndSend}));
   EXPECT_EQ(finger("bob"), "");
   EXPECT_EQ(commands.size(), 2u);
 

@@ -14,7 +14,7 @@
 namespace lark {
 
 LkBackgrnd::LkBackgrnd()
-    : client_([this](uint32_t code, uint32_t argument) { return OnCommand(code, argument); }),
+    : client_([this](RelayCommand code, uint32_t argument) { return OnCommand(code, argument); }),
       mainWindow_(CreateMessageWindow(
           LoadString(RelayText::kMainWindowClass), LoadString(RelayText::kProgramName),
           [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
@@ -112,20 +112,18 @@ void LkBackgrnd::CheckIfDue() {
 }
 
 void LkBackgrnd::NotifyAfterCheck(bool isUrgent) {
-  client_.PostIfClientPresent(BackgrndLkComm::kMailArrived);
+  client_.PostIfClientPresent(ClientCommand::kMailArrived);
   StartCheckTimer();
   notice_.NotifyNewMail(isUrgent, isOnline_);
-  client_.PostIfClientPresent(BackgrndLkComm::kNotificationDone);
+  client_.PostIfClientPresent(ClientCommand::kNotificationDone);
 }
 
 // The time of the next check, or that there is none.
 void LkBackgrnd::PostIdleStatus() {
-  constexpr uint16_t kNextCheck = 1;
-  constexpr uint16_t kOffline = 2;
   const AccountDesc* account = user_.Account();
-  if (!account || !isOnline_ || isOnlineForTransfer_) return client_.PostToClient(kOffline, 0, 0);
+  if (!account || !isOnline_ || isOnlineForTransfer_) return client_.PostToClient(kStatusOffline, 0, 0);
   const uint32_t due = account->NextCheckTime();
-  client_.PostToClient(kNextCheck, static_cast<uint16_t>(due), static_cast<uint16_t>(due >> 16));
+  client_.PostToClient(kStatusNextCheck, static_cast<uint16_t>(due), static_cast<uint16_t>(due >> 16));
 }
 
 uint16_t LkBackgrnd::IdleIcon() const {

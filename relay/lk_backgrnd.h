@@ -38,7 +38,7 @@ class LkBackgrnd : private TransferObserver {
   int Run();
 
   // What the desktop client can ask for, by the codes of the interface window. An unknown code answers 0.
-  uint32_t OnCommand(uint32_t code, uint32_t argument);
+  uint32_t OnCommand(RelayCommand code, uint32_t argument);
 
  private:
   struct Command;
@@ -131,7 +131,7 @@ class LkBackgrnd : private TransferObserver {
   }
   void OnSessionEnded() override { PostIdleStatus(); }
   void NotifyAfterCheck(bool isUrgent) override;
-  void OnOutboxDone() override { client_.PostIfClientPresent(BackgrndLkComm::kOutboxSent); }
+  void OnOutboxDone() override { client_.PostIfClientPresent(ClientCommand::kOutboxSent); }
   void ShowTransferError(const std::string& text, const std::string& caption) override {
     ShowErrorBox(text, caption);
   }

@@ -6,66 +6,64 @@ namespace lark {
 
 // What the desktop client can tell the relay to do. The answer says only that the command is known.
 struct LkBackgrnd::Command {
-  uint32_t code;
+  RelayCommand code;
   void (*run)(LkBackgrnd& relay, uint32_t argument);
   uint32_t answer = 4;
 };
 
 const LkBackgrnd::Command LkBackgrnd::kCommands[] = {
-    {250, [](LkBackgrnd& relay, uint32_t) { relay.WriteDozoUserData(); }},
-    {401, [](LkBackgrnd& relay, uint32_t) { relay.ReloadPrefs(); }, 0},
-    {402, [](LkBackgrnd& relay, uint32_t) { relay.LogOut(); }},
-    {500, [](LkBackgrnd& relay, uint32_t) { relay.LoginUser(); }},
-    {502, [](LkBackgrnd& relay, uint32_t flags) { relay.OnStopRequest(flags); }},
-    {BackgrndLkComm::kCheckMail, [](LkBackgrnd& relay, uint32_t) { relay.OnCommand503(); }},
-    {504, [](LkBackgrnd& relay, uint32_t) { relay.SendIfAllowed(); }},
-    {505, [](LkBackgrnd& relay, uint32_t) { relay.AcknowledgeNotification(); }},
-    {506, [](LkBackgrnd& relay, uint32_t) { relay.SetHold(); }},
-    {507, [](LkBackgrnd& relay, uint32_t) { relay.ClearHold(); }},
-    {508, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailNow(); }},
-    {509, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailAlt(); }},
-    {510, [](LkBackgrnd& relay, uint32_t) { relay.SendMailNow(); }},
-    {513, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailMode3(); }},
-    {514, [](LkBackgrnd& relay, uint32_t) { relay.PostIdleStatus(); }},
-    {516, [](LkBackgrnd& relay, uint32_t) { relay.CheckSelected(); }},
-    {517, [](LkBackgrnd& relay, uint32_t) { relay.SendSelected(); }},
-    {518, [](LkBackgrnd& relay, uint32_t) { relay.QuitBackground(); }},
-    {519, [](LkBackgrnd& relay, uint32_t) { relay.CheckAndSendSelected(); }},
-    {520, [](LkBackgrnd& relay, uint32_t) { relay.WriteCurrentCheckData(); }},
-    {521, [](LkBackgrnd& relay, uint32_t) { relay.WriteLoggedUserData(); }},
+    {RelayCommand::kWriteTickerUser, [](LkBackgrnd& relay, uint32_t) { relay.WriteDozoUserData(); }},
+    {RelayCommand::kReloadPrefs, [](LkBackgrnd& relay, uint32_t) { relay.ReloadPrefs(); }, 0},
+    {RelayCommand::kLogOut, [](LkBackgrnd& relay, uint32_t) { relay.LogOut(); }},
+    {RelayCommand::kLogIn, [](LkBackgrnd& relay, uint32_t) { relay.LoginUser(); }},
+    {RelayCommand::kStopRequest, [](LkBackgrnd& relay, uint32_t flags) { relay.OnStopRequest(flags); }},
+    {RelayCommand::kCheckAndSend, [](LkBackgrnd& relay, uint32_t) { relay.OnCommand503(); }},
+    {RelayCommand::kSendIfAllowed, [](LkBackgrnd& relay, uint32_t) { relay.SendIfAllowed(); }},
+    {RelayCommand::kAcknowledge, [](LkBackgrnd& relay, uint32_t) { relay.AcknowledgeNotification(); }},
+    {RelayCommand::kSetHold, [](LkBackgrnd& relay, uint32_t) { relay.SetHold(); }},
+    {RelayCommand::kClearHold, [](LkBackgrnd& relay, uint32_t) { relay.ClearHold(); }},
+    {RelayCommand::kFetchRequested, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailNow(); }},
+    {RelayCommand::kCheckMail, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailAlt(); }},
+    {RelayCommand::kSendMail, [](LkBackgrnd& relay, uint32_t) { relay.SendMailNow(); }},
+    {RelayCommand::kCheckInbox, [](LkBackgrnd& relay, uint32_t) { relay.CheckMailMode3(); }},
+    {RelayCommand::kReportStatus, [](LkBackgrnd& relay, uint32_t) { relay.PostIdleStatus(); }},
+    {RelayCommand::kCheckSelected, [](LkBackgrnd& relay, uint32_t) { relay.CheckSelected(); }},
+    {RelayCommand::kSendSelected, [](LkBackgrnd& relay, uint32_t) { relay.SendSelected(); }},
+    {RelayCommand::kStopTransfer, [](LkBackgrnd& relay, uint32_t) { relay.QuitBackground(); }},
+    {RelayCommand::kCheckAndSendSelected, [](LkBackgrnd& relay, uint32_t) { relay.CheckAndSendSelected(); }},
+    {RelayCommand::kWriteCurrentCheck, [](LkBackgrnd& relay, uint32_t) { relay.WriteCurrentCheckData(); }},
+    {RelayCommand::kWriteLoggedUser, [](LkBackgrnd& relay, uint32_t) { relay.WriteLoggedUserData(); }},
 };
 
-uint32_t LkBackgrnd::OnCommand(uint32_t code, uint32_t argument) {
+uint32_t LkBackgrnd::OnCommand(RelayCommand code, uint32_t argument) {
   constexpr uint32_t kInterfaceVersion = 1500;
   switch (code) {
-    case 101: {
-      uint32_t answer = MailActions::kVerifyFailed;
-      GuardedCall("command 101", [&] { answer = actions_.VerifyPopUser(); });
+    case RelayCommand::kVerifyPopUser: {
+      uint32_t answer = kVerifyFailed;
+      GuardedCall("verification", [&] { answer = actions_.VerifyPopUser(); });
       return answer;
     }
-    case 400:
-      return IsLoggedIn() ? 300 : 301;
-    case 512:
+    case RelayCommand::kIsLoggedIn:
+      return IsLoggedIn() ? kLoggedIn : kNobodyLoggedIn;
+    case RelayCommand::kIsIdle:
       return IsIdle() ? 1 : 0;
-    case 515:
+    case RelayCommand::kInterfaceVersion:
       return kInterfaceVersion;
     default:
       break;
   }
   for (const Command& command : kCommands) {
     if (command.code != code) continue;
-    GuardedCall("command " + std::to_string(code), [&] { command.run(*this, argument); });
+    GuardedCall("command " + std::to_string(static_cast<uint32_t>(code)),
+                [&] { command.run(*this, argument); });
     return command.answer;
   }
   return 0;
 }
 
 void LkBackgrnd::OnStopRequest(uint32_t flags) {
-  constexpr uint32_t kStop = 1;
-  constexpr uint32_t kQuit = 2;
-  constexpr uint32_t kLogOut = 4;
   if (flags & kStop && actions_.IsBusy()) deferred_ |= kDeferredStop;
-  if (flags & kLogOut) {
+  if (flags & kStopAndLogOut) {
     if (actions_.IsBusy()) {
       deferred_ |= kDeferredLogOut;
     } else {

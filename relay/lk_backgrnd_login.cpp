@@ -1,5 +1,6 @@
 #include "platform/clock.h"
 #include "platform/message_queue.h"
+#include "prefs/data_folders.h"
 #include "prefs/lk_prefs_data.h"
 #include "prefs/pref_store.h"
 #include "relay/guarded_call.h"
@@ -18,7 +19,7 @@ std::string LkBackgrnd::AskClientForLoggedUser() {
   const ScopedValue asking(isAskingForUser_, true);
   TEvent& isWritten = blocks_.loggedUser.Event();
   isWritten.Reset();
-  if (!client_.PostIfClientPresent(BackgrndLkComm::kWriteLoggedUser)) return {};
+  if (!client_.PostIfClientPresent(ClientCommand::kWriteLoggedUser)) return {};
   const uint32_t start = GetTickCount();
   while (!isWritten.Wait(kStep)) {
     if (GetTickCount() - start >= kPatience.count() || !client_.ClientWindowExists()) return {};
@@ -88,7 +89,7 @@ void LkBackgrnd::FollowOnlineSetting() {
 void LkBackgrnd::ChangeOnlineSetting(bool offline) {
   if (user_.WorksOffline() == offline) return;
   user_.SetWorkOffline(offline);
-  client_.PostIfClientPresent(BackgrndLkComm::kOnlineSettingChanged);
+  client_.PostIfClientPresent(ClientCommand::kOnlineSettingChanged);
 }
 
 void LkBackgrnd::SetOnline(bool on) {

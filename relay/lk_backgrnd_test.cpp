@@ -6,6 +6,7 @@
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
 #include "platform/clock.h"
+#include "prefs/data_folders.h"
 #include "relay/relay_fixture.h"
 #include "testing/standin/mail_folder.h"
 
@@ -73,20 +74,20 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
   boxes.Expect("", kAnswerOk);
   boxes.Expect("", kAnswerOk);
   Run([&](DesktopClient& client) {
-    client.Tell(static_cast<RelayCommand>(509));
+    client.Tell(RelayCommand::kCheckMail);
     EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
-    EXPECT_EQ(client.Ask(kIsIdle), 0u);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsIdle), 0u);
     EXPECT_EQ(client.VerifyPopUser("ann", "x", "ann@127.0.0.1"), 201u);
-    EXPECT_EQ(client.Ask(kIsIdle), 0u) << "the transfer still runs";
+    EXPECT_EQ(client.Ask(RelayCommand::kIsIdle), 0u) << "the transfer still runs";
     EXPECT_EQ(client.ReadCurrentCheck(), "ann Lee(inbox)");
-    EXPECT_EQ(client.Ask(kReloadPrefs), 0u);
-    EXPECT_EQ(client.Ask(kCheckAndSend), 4u);
-    EXPECT_EQ(client.Ask(kSendMail), 4u);
-    EXPECT_EQ(client.Ask(kStopRequest, kStopAndLogOut), 4u);
-    EXPECT_EQ(client.Ask(kIsLoggedIn), 300u);
+    EXPECT_EQ(client.Ask(RelayCommand::kReloadPrefs), 0u);
+    EXPECT_EQ(client.Ask(RelayCommand::kCheckAndSend), 4u);
+    EXPECT_EQ(client.Ask(RelayCommand::kSendMail), 4u);
+    EXPECT_EQ(client.Ask(RelayCommand::kStopRequest, kStopAndLogOut), 4u);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 300u);
     mayGoOn.set_value();
     EXPECT_TRUE(WaitUntilIdle(client));
-    EXPECT_EQ(client.Ask(kIsLoggedIn), 301u);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 301u);
   });
   EXPECT_EQ(order, "check send check send ");
 }
@@ -107,7 +108,7 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   Run([&](DesktopClient& client) {
     EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
     client.SetUser("bob");
-    client.Tell(kLogIn);
+    client.Tell(RelayCommand::kLogIn);
     EXPECT_TRUE(client.WaitForLogin(kPatience));
     mayGoOn.set_value();
     EXPECT_TRUE(WaitUntilIdle(client));
@@ -128,9 +129,9 @@ TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
   WriteToBob();
   Run([&](DesktopClient& client) {
     EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
-    client.Ask(kCheckAndSend);
+    client.Ask(RelayCommand::kCheckAndSend);
     const auto start = std::chrono::steady_clock::now();
-    client.Ask(kStopTransfer);
+    client.Ask(RelayCommand::kStopTransfer);
     EXPECT_TRUE(WaitUntilIdle(client));
     EXPECT_LT(std::chrono::steady_clock::now() - start, kAtOnce);
     EXPECT_FALSE(client.WaitUntil([&] { return pop.Connections() > 1; }, 3 * NewMailNotice::kTick));
@@ -162,7 +163,7 @@ TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {
     EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
     ChooseInMenu(MenuCommand::kWorkOnline);
     EXPECT_TRUE(client.WaitUntil([&] { return wasAsked.load(); }, kPatience));
-    EXPECT_EQ(client.Ask(kIsIdle), 0u);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsIdle), 0u);
     EXPECT_EQ(Told(client), "") << "the relay still works online";
   });
 }
@@ -195,12 +196,12 @@ TEST_F(RelayTest, StaysLoggedOutWhenTheClientDoesNotSayWho) {
       [&](DesktopClient& client) {
         const auto isAsked = [&] { return !client.Notices().empty() && client.Notices().back().code == 209; };
         EXPECT_TRUE(client.WaitUntil(isAsked, kPatience));
-        EXPECT_EQ(client.Ask(kIsLoggedIn), 301u) << "answers even while it waits itself";
+        EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 301u) << "answers even while it waits itself";
         clock.Advance(30'001);
         EXPECT_TRUE(WaitUntilIdle(client));
-        EXPECT_EQ(client.Ask(kCheckAndSend), 4u);
+        EXPECT_EQ(client.Ask(RelayCommand::kCheckAndSend), 4u);
         client.SetAnswersForUser(true);
-        client.Tell(kLogIn);
+        client.Tell(RelayCommand::kLogIn);
         EXPECT_TRUE(client.WaitForLogin(kPatience));
       },
       false);
@@ -213,15 +214,15 @@ TEST_F(RelayTest, TakesNobodyFromDamagedSettings) {
   ScriptedBoxes boxes;
   boxes.Expect("settings of the current user", kAnswerOk);
   Run([&](DesktopClient& client) {
-    client.Ask(kLogOut);
+    client.Ask(RelayCommand::kLogOut);
     const std::string sound = ReadWholeFile(accounts).value();
     WriteWholeFile(accounts, sound.substr(0, sound.size() / 2));
     client.SetUser("ann");
-    client.Tell(kLogIn);
+    client.Tell(RelayCommand::kLogIn);
     EXPECT_FALSE(client.WaitForLogin(kPatience));
     WriteWholeFile(accounts, sound);
     client.SetUser("ann");
-    client.Tell(kLogIn);
+    client.Tell(RelayCommand::kLogIn);
     EXPECT_TRUE(client.WaitForLogin(kPatience));
   });
 }
@@ -236,14 +237,14 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
   ann_.accounts.otherAccounts = {other};
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
-    client.Ask(kCheckSelected);
+    client.Ask(RelayCommand::kCheckSelected);
     EXPECT_EQ(second.Connections(), 0) << "nothing picked yet";
     client.WriteSelection({"7/inbox"});
-    client.Ask(kCheckSelected);
+    client.Ask(RelayCommand::kCheckSelected);
     EXPECT_EQ(second.Connections(), 1);
     TSharedMem("LKBGSelectionGlobalData", 4096).Bytes()[10] ^= 1;
     TEvent("LKBGSelectionGlobalData", false).Set();
-    client.Ask(kCheckSelected);
+    client.Ask(RelayCommand::kCheckSelected);
     EXPECT_EQ(second.Connections(), 1) << "a damaged list picks nothing";
   });
   EXPECT_EQ(first.Connections(), 0);
@@ -285,8 +286,8 @@ TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
     ChooseInMenu(MenuCommand::kClose);
-    client.Ask(kAcknowledge);
-    EXPECT_EQ(client.Ask(kIsIdle), 1u);
+    client.Ask(RelayCommand::kAcknowledge);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsIdle), 1u);
   });
 }
 

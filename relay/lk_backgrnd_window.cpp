@@ -9,7 +9,7 @@
 namespace lark {
 namespace {
 
-constexpr uint32_t kStopRequest = kWmUser + 1;
+constexpr uint32_t kAskToStop = kWmUser + 1;
 constexpr uint32_t kStaysOnline = 1;  // its wParam when only the transfer is to end
 
 constexpr uint32_t LowWord(uint32_t value) { return value & 0xFFFF; }
@@ -37,7 +37,7 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
     case StatusDisplay::kTrayMessage:
       OnTrayNotify(lParam);
       return 0;
-    case kStopRequest:
+    case kAskToStop:
       StopTransfer(wParam != kStaysOnline, true);
       return 0;
     case kWmActivate:
@@ -55,7 +55,7 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       break;
     case kWmQueryEndSession:
       if (!actions_.IsSessionRunning()) return 1;
-      PostMessage(window, kStopRequest, kStaysOnline, 0);
+      PostMessage(window, kAskToStop, kStaysOnline, 0);
       return 0;
     case kWmEndSession:  // nobody can refuse that
       isQuitRequested_ = true;
@@ -126,7 +126,7 @@ void LkBackgrnd::OnWorkOnline() {
       return ChangeOnlineSetting(true);
     case OnlineMenuState::kOnlineTransfer:
     case OnlineMenuState::kStopping:
-      PostMessage(mainWindow_, kStopRequest, 0, 0);
+      PostMessage(mainWindow_, kAskToStop, 0, 0);
       return;
     case OnlineMenuState::kOfflineTransfer:
       return;

@@ -242,7 +242,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
   return isWell;
 }
 
-uint32_t MailActions::VerifyPopUser() {
+PopUserVerdict MailActions::VerifyPopUser() {
   if (isBusy_) return kVerifyFailed;
   const Pop3Outcome outcome = RunVerification();
   observer_.OnTransferEnded();

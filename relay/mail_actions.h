@@ -3,6 +3,7 @@
 #include <string>
 
 #include "foundation/cs_win_platform_data.h"
+#include "foundation/program_messages.h"
 #include "foundation/zn_log_file.h"
 #include "mailproto/pop3_handler.h"
 #include "mailproto/smtp_handler.h"
@@ -49,13 +50,8 @@ class MailActions {
   bool CheckAllMail(Pop3Mode mode);
   void SendAllMail();
 
-  // Answers of VerifyPopUser.
-  static constexpr uint32_t kUserAccepted = 200;
-  static constexpr uint32_t kVerifyFailed = 201;
-  static constexpr uint32_t kUserRefused = 202;
-  static constexpr uint32_t kServerNotFound = 203;
   // Tries the account data of the current-user file; kVerifyFailed in the middle of a transfer.
-  uint32_t VerifyPopUser();
+  PopUserVerdict VerifyPopUser();
 
   // The session that is under way can be stopped: Abort returns when it has ended, EndAtOnce cuts an Abort
   // short.

@@ -5,6 +5,7 @@
 #include <exception>
 #include <iostream>
 
+#include "foundation/program_messages.h"
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/icons.h"
 #include "relay/app_main.h"

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <optional>
 
+#include "foundation/program_messages.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "mailproto/lk_backgnd_data.h"
-#include "relay/relay_icons.h"
 
 namespace lark {
 

@@ -41,7 +41,7 @@ class RelayTest : public testing::Test {
       isThere.set_value();
       EXPECT_TRUE(!isLoggedIn || client.WaitForLogin(kPatience));
       clientPart(client);
-      client.Tell(kStopRequest, kQuit);
+      client.Tell(RelayCommand::kStopRequest, kQuit);
       client.WaitUntil([] { return !DesktopClient::IsRelayThere(); }, kPatience);
     });
     isThere.get_future().wait();
@@ -68,7 +68,7 @@ class RelayTest : public testing::Test {
   }
 
   static bool WaitUntilIdle(DesktopClient& client) {
-    return client.WaitUntil([&] { return client.Ask(kIsIdle) == 1; }, kPatience);
+    return client.WaitUntil([&] { return client.Ask(RelayCommand::kIsIdle) == 1; }, kPatience);
   }
 
   // What the relay has told by commands, without the questions at the login: "208 205 ".

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/program_messages.h"
 #include "platform/resources.h"
 
 namespace lark {
@@ -70,15 +71,15 @@ const Picture kPictures[] = {
     {kIconFlashOnline + 2, kYellow, kStar, kBlue, 4},
     {kIconFlashOnline + 3, kWhite, kStar, kBlue, 2},
     {kIconOffline, kGrey, kCross, kRed},
-    {3007, kWhite, kKey, kViolet},
-    {3008, kWhite, kPlug, kBlue},
-    {3009, kWhite, kCross, kOrange},
-    {3010, kWhite, kList, kBlue},
-    {3012, kWhite, kKey, kBlue},
-    {3013, kWhite, kTick, kGreen},
-    {3014, kWhite, kKey, kGreen},
-    {3015, kWhite, kPlug, kGreen},
-    {3016, kWhite, kTick, kBlue},
+    {kIconApop, kWhite, kKey, kViolet},
+    {kIconConnect, kWhite, kPlug, kBlue},
+    {kIconDelete, kWhite, kCross, kOrange},
+    {kIconList, kWhite, kList, kBlue},
+    {kIconPassword, kWhite, kKey, kBlue},
+    {kIconQuit, kWhite, kTick, kGreen},
+    {kIconUserName, kWhite, kKey, kGreen},
+    {kIconSmtpStart, kWhite, kPlug, kGreen},
+    {kIconSmtpEnd, kWhite, kTick, kBlue},
     {kIconConvert, kWhite, kWheel1, kViolet},
     {kIconConvert + 1, kWhite, kWheel2, kViolet},
     {kIconConvert + 2, kWhite, kWheel3, kViolet},

@@ -1,12 +1,9 @@
 #include "relay/shared_blocks.h"
 
-#include "prefs/data_folders.h"
 #include "prefs/tagged_scalar.h"
 
 namespace lark {
 namespace {
-
-constexpr std::chrono::milliseconds kNoWait{0};
 
 uint32_t LittleEndianLong(std::string_view bytes) {
   uint32_t number = 0;
@@ -15,24 +12,6 @@ uint32_t LittleEndianLong(std::string_view bytes) {
 }
 
 }  // namespace
-
-SharedText::SharedText(std::string_view name, size_t size)
-    : memory_(name, size), mutex_(name), event_(name, false) {}
-
-bool SharedText::Write(std::string_view text) {
-  if (!mutex_.Wait(kNoWait)) return false;
-  CopyStringBounded(memory_.Bytes(), text);
-  mutex_.Release();
-  return event_.Set();
-}
-
-std::optional<std::string> SharedText::Read() {
-  if (!mutex_.Wait(kNoWait)) return std::nullopt;
-  const std::span<const uint8_t> bytes = memory_.Bytes();
-  std::string contents(bytes.begin(), bytes.end());
-  mutex_.Release();
-  return contents;
-}
 
 std::optional<SelectionList> ReadSelection(SharedText& block) {
   constexpr size_t kLengthSize = 4;
@@ -52,15 +31,6 @@ std::optional<SelectionList> ReadSelection(SharedText& block) {
   } catch (const data_error&) {
     return std::nullopt;
   }
-}
-
-std::optional<std::string> ReadUserName(SharedText& block) {
-  constexpr size_t kLongestName = 255;
-  std::optional<std::string> name = block.Read();
-  if (!name) return std::nullopt;
-  name->resize(std::min(name->find('\0'), name->size()));
-  if (name->size() > kLongestName || !IsPlainFolderName(*name)) return std::nullopt;
-  return name;
 }
 
 }  // namespace lark

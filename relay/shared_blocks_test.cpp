@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "prefs/tagged_scalar.h"
 #include "testing/temporary_home.h"
 
@@ -43,34 +41,6 @@ TEST(SharedBlocks, TellsAnEmptySelectionFromNone) {
     SCOPED_TRACE(c.what);
     std::copy(c.bytes.begin(), c.bytes.end(), memory.Bytes().begin());
     EXPECT_EQ(ReadSelection(block), c.selection);
-  }
-}
-
-TEST(SharedBlocks, NeverWaitsForAPartnerThatHoldsTheBlock) {
-  const TemporaryHome home;
-  SharedText block("Text", 16);
-  EXPECT_TRUE(block.Write("ann"));
-  EXPECT_TRUE(block.Event().Wait(std::chrono::milliseconds(0)));
-  std::thread([] {
-    TMutex partner("Text");
-    ASSERT_TRUE(partner.Wait(std::chrono::milliseconds(0)));
-    std::thread([] {
-      SharedText other("Text", 16);
-      EXPECT_FALSE(other.Write("bob"));
-      EXPECT_FALSE(other.Event().Wait(std::chrono::milliseconds(0)));
-      EXPECT_EQ(other.Read(), std::nullopt);
-    }).join();
-    partner.Release();
-  }).join();
-  EXPECT_EQ(ReadUserName(block), "ann");
-}
-
-TEST(SharedBlocks, TakesOnlyPlainFolderNamesForUsers) {
-  const TemporaryHome home;
-  SharedText block("User", 512);
-  for (const char* name : {"", "..", "..\\bob", "bob/x", "C:"}) {
-    block.Write(name);
-    EXPECT_EQ(ReadUserName(block), std::nullopt) << name;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include "relay/relay_icons.h"
 #include "relay/relay_texts.h"
 
 namespace lark {

@@ -3,11 +3,11 @@
 #include <functional>
 #include <memory>
 
+#include "foundation/program_messages.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "platform/desktop/popup_menu.h"
 #include "platform/desktop/tray_icon.h"
 #include "relay/backgrnd_lk_comm.h"
-#include "relay/relay_icons.h"
 
 namespace lark {
 

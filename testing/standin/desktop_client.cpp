@@ -14,33 +14,22 @@ namespace {
 
 using std::chrono::milliseconds;
 
-constexpr uint32_t kCommandMessage = kWmUser + 50;
-constexpr uint32_t kStatusMessage = kWmUser + 51;
-
-// What the relay asks.
-constexpr uint32_t kAttach = 204;
-constexpr uint32_t kWriteLoggedUser = 209;
-
-constexpr size_t kBlockSize = 4096;
 constexpr milliseconds kMutexPatience{1000};
 
-constexpr char kInterfaceWindow[] = "LkBckgndInterfaceWindow";
-constexpr char kMainWindow[] = "LarkspireMainWindow";
-
-WindowHandle FindRelay() { return FindWindow("BckgndLkInterfaceWindow", "BckgndLkInterfaceWindow"); }
+WindowHandle FindRelay() { return FindWindow(kRelayWindow, kRelayWindow); }
 
 }  // namespace
 
 DesktopClient::DesktopClient()
-    : selection_("LKBGSelectionGlobalData", kBlockSize),
-      currentCheck_("LKBGCurrentCheckData", kBlockSize),
-      loggedUser_("LKBGLoggedUserData", kBlockSize),
+    : selection_(kSelectionBlock, kClientBlockSize),
+      currentCheck_(kCurrentCheckBlock, kClientBlockSize),
+      loggedUser_(kLoggedUserBlock, kClientBlockSize),
       interfaceWindow_(CreateMessageWindow(
-          kInterfaceWindow, kInterfaceWindow,
+          kClientWindow, kClientWindow,
           [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
             return OnMessage(window, message, wParam, lParam);
           })),
-      mainWindow_(CreateMessageWindow(kMainWindow, "Larkspire", DefWindowProc)) {
+      mainWindow_(CreateMessageWindow(kClientMainWindowClass, "Larkspire", DefWindowProc)) {
   ShowWindow(mainWindow_, Show::kNormal);
 }
 
@@ -50,16 +39,17 @@ DesktopClient::~DesktopClient() {
 }
 
 uint32_t DesktopClient::OnMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
-  if (message == kCommandMessage) return OnCommand(wParam, lParam);
+  if (message == kCommandMessage) return OnCommand(static_cast<ClientCommand>(wParam), lParam);
   if (message != kStatusMessage) return DefWindowProc(window, message, wParam, lParam);
   notices_.push_back({true, wParam, lParam});
   return 0;
 }
 
-uint32_t DesktopClient::OnCommand(uint32_t code, uint32_t value) {
-  notices_.push_back({false, code, value});
-  if (code == kAttach) return user_.empty() ? kNotLoggedIn : kLoggedIn;
-  if (code == kWriteLoggedUser && answersForUser_) wasAskedForUser_ = loggedUser_.Write(user_ + '\0');
+uint32_t DesktopClient::OnCommand(ClientCommand command, uint32_t value) {
+  notices_.push_back({false, static_cast<uint32_t>(command), value});
+  if (command == ClientCommand::kAttach) return user_.empty() ? kNobodyLoggedIn : kLoggedIn;
+  if (command == ClientCommand::kWriteLoggedUser && answersForUser_)
+    wasAskedForUser_ = loggedUser_.Write(user_ + '\0');
   return 0;
 }
 
@@ -70,17 +60,17 @@ void DesktopClient::SetUser(std::string_view userFolder) {
 
 bool DesktopClient::WaitForLogin(milliseconds limit) const {
   // To ask earlier would block both: the relay waits for the user's name then.
-  return WaitUntil([this] { return wasAskedForUser_; }, limit) && Ask(kIsLoggedIn) == kLoggedIn;
+  return WaitUntil([this] { return wasAskedForUser_; }, limit) && Ask(RelayCommand::kIsLoggedIn) == kLoggedIn;
 }
 
 bool DesktopClient::IsRelayThere() { return FindRelay() != kNoWindow; }
 
 uint32_t DesktopClient::Ask(RelayCommand command, uint32_t value) {
-  return SendMessage(FindRelay(), kCommandMessage, command, value);
+  return SendMessage(FindRelay(), kCommandMessage, static_cast<uint32_t>(command), value);
 }
 
 bool DesktopClient::Tell(RelayCommand command, uint32_t value) {
-  return PostMessage(FindRelay(), kCommandMessage, command, value);
+  return PostMessage(FindRelay(), kCommandMessage, static_cast<uint32_t>(command), value);
 }
 
 bool DesktopClient::Block::Write(std::string_view bytes) {
@@ -105,7 +95,7 @@ bool DesktopClient::WriteSelection(const std::vector<std::string>& entries) {
 
 std::string DesktopClient::ReadCurrentCheck() {
   currentCheck_.event.Reset();
-  Ask(kWriteCurrentCheck);
+  Ask(RelayCommand::kWriteCurrentCheck);
   if (!currentCheck_.event.Wait(kMutexPatience) || !currentCheck_.mutex.Wait(kMutexPatience)) return {};
   const std::span<uint8_t> bytes = currentCheck_.memory.Bytes();
   std::string text(bytes.begin(), std::find(bytes.begin(), bytes.end(), 0));
@@ -122,7 +112,7 @@ uint32_t DesktopClient::VerifyPopUser(std::string_view account, std::string_view
   }
   constexpr unsigned kOwnerOnly = 0600;
   ThrowIfWinError(WriteWholeFile(GetWindowsDirectory() + "\\LKUSER.DAT", user.Record(), kOwnerOnly));
-  return Ask(kVerifyPopUser);
+  return Ask(RelayCommand::kVerifyPopUser);
 }
 
 bool DesktopClient::WaitUntil(const std::function<bool()>& condition, milliseconds limit) {

@@ -8,32 +8,9 @@
 #include <vector>
 
 #include "foundation/kernel_objects.h"
-#include "platform/windows.h"
+#include "foundation/program_messages.h"
 
 namespace lark {
-
-// What the relay does for the client.
-enum RelayCommand : uint32_t {
-  kVerifyPopUser = 101,
-  kIsLoggedIn = 400,
-  kReloadPrefs = 401,
-  kLogOut = 402,
-  kLogIn = 500,
-  kStopRequest = 502,  // with the bits of StopRequest
-  kCheckAndSend = 503,
-  kAcknowledge = 505,
-  kSendMail = 510,
-  kIsIdle = 512,
-  kCheckSelected = 516,
-  kSendSelected = 517,
-  kStopTransfer = 518,
-  kCheckAndSendSelected = 519,
-  kWriteCurrentCheck = 520,
-};
-enum StopRequest : uint32_t { kStop = 1, kQuit = 2, kStopAndLogOut = 4 };
-
-constexpr uint32_t kLoggedIn = 300;
-constexpr uint32_t kNotLoggedIn = 301;
 
 // The desktop client as the relay meets it: its windows, its answers, and the blocks of memory that both
 // share. It answers while the thread that made it serves messages.
@@ -52,7 +29,7 @@ class DesktopClient {
   DesktopClient& operator=(const DesktopClient&) = delete;
 
   // Who is logged in to the client, by the name of his folder; empty for nobody. The relay takes him over
-  // when it starts, or with kLogIn.
+  // when it starts, or with RelayCommand::kLogIn.
   void SetUser(std::string_view userFolder);
   // Serves messages until the relay has asked who that is and logged him in.
   bool WaitForLogin(std::chrono::milliseconds limit) const;
@@ -60,8 +37,8 @@ class DesktopClient {
   void SetAnswersForUser(bool answers) { answersForUser_ = answers; }
 
   static bool IsRelayThere();
-  // Waits until the relay has carried the command out; 0 without a relay. Not for kLogIn: while the client
-  // waits, it can't answer what the relay asks then.
+  // Waits until the relay has carried the command out; 0 without a relay. Not for RelayCommand::kLogIn: while
+  // the client waits, it can't answer what the relay asks then.
   static uint32_t Ask(RelayCommand command, uint32_t value = 0);
   // Only leaves the command. False without a relay.
   static bool Tell(RelayCommand command, uint32_t value = 0);
@@ -70,7 +47,7 @@ class DesktopClient {
   bool WriteSelection(const std::vector<std::string>& entries);
   // The account that the relay works for.
   std::string ReadCurrentCheck();
-  // Has the relay try a login. `server` is such as "ann@127.0.0.1:1110". Answers 200 when it works.
+  // Has the relay try a login. `server` is such as "ann@127.0.0.1:1110". Answers a PopUserVerdict.
   static uint32_t VerifyPopUser(std::string_view account, std::string_view password, std::string_view server);
 
   const std::vector<Notice>& Notices() const { return notices_; }
@@ -89,7 +66,7 @@ class DesktopClient {
   };
 
   uint32_t OnMessage(WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam);
-  uint32_t OnCommand(uint32_t code, uint32_t value);
+  uint32_t OnCommand(ClientCommand command, uint32_t value);
 
   std::string user_;
   bool answersForUser_ = true;

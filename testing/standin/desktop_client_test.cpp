@@ -11,25 +11,26 @@ namespace {
 using std::chrono::milliseconds;
 
 // What the relay sends, from its own side of the named objects.
-uint32_t SendToClient(uint32_t code) {
-  return SendMessage(FindWindow("LkBckgndInterfaceWindow", "LkBckgndInterfaceWindow"), kWmUser + 50, code, 0);
+uint32_t SendToClient(ClientCommand command) {
+  return SendMessage(FindWindow(kClientWindow, kClientWindow), kCommandMessage,
+                     static_cast<uint32_t>(command), 0);
 }
 
 TEST(DesktopClient, TellsTheRelayWhoIsLoggedIn) {
   const TemporaryHome home;
   DesktopClient client;
-  EXPECT_EQ(SendToClient(204), 301u);
+  EXPECT_EQ(SendToClient(ClientCommand::kAttach), kNobodyLoggedIn);
   client.SetUser("ann");
-  EXPECT_EQ(SendToClient(204), 300u);
+  EXPECT_EQ(SendToClient(ClientCommand::kAttach), kLoggedIn);
 
-  TEvent isWritten("LKBGLoggedUserData", false);
+  TEvent isWritten(kLoggedUserBlock, false);
   client.SetAnswersForUser(false);
-  SendToClient(209);
+  SendToClient(ClientCommand::kWriteLoggedUser);
   EXPECT_FALSE(isWritten.Wait(milliseconds(0)));
   client.SetAnswersForUser(true);
-  SendToClient(209);
+  SendToClient(ClientCommand::kWriteLoggedUser);
   EXPECT_TRUE(isWritten.Wait(milliseconds(0)));
-  const TSharedMem block("LKBGLoggedUserData", 4096);
+  const TSharedMem block(kLoggedUserBlock, kClientBlockSize);
   EXPECT_STREQ(reinterpret_cast<const char*>(block.Bytes().data()), "ann");
 }
 
@@ -37,10 +38,10 @@ TEST(DesktopClient, LeavesASelectionForTheRelay) {
   const TemporaryHome home;
   DesktopClient client;
   ASSERT_TRUE(client.WriteSelection({"0/inbox", "public/F1"}));
-  EXPECT_TRUE(TEvent("LKBGSelectionGlobalData", false).Wait(milliseconds(0)));
+  EXPECT_TRUE(TEvent(kSelectionBlock, false).Wait(milliseconds(0)));
 
-  const TSharedMem block("LKBGSelectionGlobalData", 4096);
-  const std::string_view bytes(reinterpret_cast<const char*>(block.Bytes().data()), 4096);
+  const TSharedMem block(kSelectionBlock, kClientBlockSize);
+  const std::string_view bytes(reinterpret_cast<const char*>(block.Bytes().data()), kClientBlockSize);
   ASSERT_TRUE(bytes.starts_with(std::string_view("\x34\0\0\0", 4)));
   TaggedValue record;
   record.Attach(bytes.substr(4, 0x34));

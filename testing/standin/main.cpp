@@ -123,10 +123,10 @@ void CommandReader::MakeUser(const Words& words) {
 void CommandReader::LogIn(const Words& words) {
   user_ = words[0];
   if (!DesktopClient::IsRelayThere()) return client_.SetUser(user_);
-  Require(DesktopClient::WaitUntil([] { return DesktopClient::Ask(kIsIdle) != 0; }, kPatience),
+  Require(DesktopClient::WaitUntil([] { return DesktopClient::Ask(RelayCommand::kIsIdle) != 0; }, kPatience),
           "the relay stays busy");
   client_.SetUser(user_);
-  DesktopClient::Tell(kLogIn);
+  DesktopClient::Tell(RelayCommand::kLogIn);
   Attach(words);
 }
 
@@ -152,7 +152,7 @@ void CommandReader::Compose(const Words& words) {
 
 void CommandReader::Send(const Words&) {
   const std::string outbox = ClientUser(user_).MailFolder("Outbox");
-  DesktopClient::Tell(kSendMail);
+  DesktopClient::Tell(RelayCommand::kSendMail);
   Require(DesktopClient::WaitUntil([&] { return CountWaitingMail(outbox) == 0; }, kPatience),
           "mail stays in the outbox");
 }
@@ -160,7 +160,7 @@ void CommandReader::Send(const Words&) {
 void CommandReader::Fetch(const Words& words) {
   const std::string inbox = ClientUser(user_).MailFolder("Inbox");
   const size_t count = std::stoul(words[0]);
-  DesktopClient::Tell(kCheckAndSend);
+  DesktopClient::Tell(RelayCommand::kCheckAndSend);
   Require(DesktopClient::WaitUntil([&] { return ReadMailFolder(inbox).size() >= count; }, kPatience),
           "the mail doesn't come");
 }
@@ -169,10 +169,10 @@ void CommandReader::PrintInbox(const Words&) {
   for (const ClientMail& mail : ReadMailFolder(ClientUser(user_).MailFolder("Inbox"))) Print(mail);
 }
 
-void CommandReader::StopTransfers(const Words&) { DesktopClient::Ask(kStopTransfer); }
+void CommandReader::StopTransfers(const Words&) { DesktopClient::Ask(RelayCommand::kStopTransfer); }
 
 void CommandReader::QuitRelay(const Words&) {
-  DesktopClient::Tell(kStopRequest, kQuit);
+  DesktopClient::Tell(RelayCommand::kStopRequest, kQuit);
   Require(DesktopClient::WaitUntil([] { return !DesktopClient::IsRelayThere(); }, kPatience),
           "the relay doesn't end");
 }
