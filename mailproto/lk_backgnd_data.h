@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/zn_string.h"
+#include "net/cs_win_platform_data.h"
 
 namespace lark {
 

@@ -1,11 +1,96 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+
 #include "foundation/zn_log_file.h"
-#include "mailproto/pop3_inbound_coordinator.h"
+#include "foundation/zn_string.h"
+#include "mailproto/backgnd_status_handler.h"
+#include "net/cs_connection_entry.h"
+#include "net/cs_data_block.h"
 #include "net/cs_link.h"
+#include "net/cs_notifier.h"
 #include "net/cx_distributor.h"
 
 namespace lark {
+
+class LkInternetLink;
+
+// One step of a mail protocol. The command is itself the block that is sent, and hears what becomes of it and
+// of the reply. A session hands it to its link, waits until it is done, reads the result, and deletes it once
+// the next command has taken its place.
+class BackgrounderCommand : public CxTransaction, public CxTransferHandler {
+ public:
+  explicit BackgrounderCommand(BackgndStatusHandler* status = nullptr) : status_(status) {}
+
+  // Sends the command, or does to the link what it stands for. What can't be sent is done at once, as failed.
+  virtual void Send(LkInternetLink& link) = 0;
+
+  // The block that receives the reply.
+  virtual CsDataBlock& Response() = 0;
+
+  virtual bool IsDone() const { return done_; }
+  void SetDone() { done_ = true; }
+
+  // Why the command failed.
+  const ZNString& ErrorText() const { return errorText_; }
+
+  // Keeps the program's windows alive during a transfer. True once the block has failed.
+  bool Progress(CsDataBlock& block, const CxProgress& progress) override;
+  bool ReportProgress(CsDataBlock&, const CxProgress&) override { return false; }
+
+ protected:
+  // Sends the text and a line end. False, and nothing is sent, when a CR, LF or zero byte in the text would
+  // make another command of its rest.
+  bool SendLine(LkInternetLink& link, std::string_view text);
+
+  // Keeps as much as a person may want to read.
+  void SetErrorText(std::string_view text);
+
+  void SetStatusHandler(BackgndStatusHandler* status) { status_ = status; }
+  BackgndStatusHandler* Status() const { return status_; }
+
+ private:
+  BackgndStatusHandler* status_;
+  bool done_ = false;
+  ZNString errorText_;
+  std::string line_;
+};
+
+// Knows the current command of a mail session's link, POP3 or SMTP: gives it what the server says, and writes
+// the dialogue to the program's log. Passwords and their digests are left out there, and so are the messages.
+class Pop3InboundCoordinator : public CxInboundCoordinator {
+ public:
+  // Without a log file nothing is logged.
+  Pop3InboundCoordinator(ZnLogFile* logFile, CxStateHandler& owner) : logFile_(logFile), owner_(owner) {}
+
+  void SetDistributor(CxDistributor& distributor) { distributor_ = &distributor; }
+
+  // Makes the command the current one and lets it send itself.
+  void StartTransaction(BackgrounderCommand& command, LkInternetLink& link);
+  // Nothing more comes to the current command; it may be deleted then.
+  void EndTransaction(LkInternetLink& link);
+  const BackgrounderCommand* Current() const { return current_; }
+
+  IncomingBlock NextIncomingBlock() override;
+  Verdict BlockDone(CsDataBlock& block, CxTransferHandler* handler, Direction direction) override;
+  void FixedBlockDone(CsDataBlock& block, Direction direction) override;
+  void NotifyState(StreamState state, const ZNString* text) override;
+
+ private:
+  void LogSent(std::string_view line);
+  void LogReceived(std::string_view bytes);
+
+  ZnLogFile* logFile_;
+  CxStateHandler& owner_;
+  CxDistributor* distributor_ = nullptr;
+  BackgrounderCommand* current_ = nullptr;
+  bool isRetrieving_ = false;  // what comes is a message, not dialogue
+  std::string secret_;         // of the last line sent, in case the server repeats it
+  std::string unlogged_;       // the start of a line that may hold it
+};
 
 // The link of a mail session. It connects as soon as it is open, and carries one command at a time:
 //
@@ -33,6 +118,18 @@ class LkInternetLink : public CsLink {
  private:
   Pop3InboundCoordinator coordinator_;
   CxDistributor distributor_;
+};
+
+// Leads a mail session to the server of its account.
+class MailConnectionChooser : public CsConnectionChooser {
+ public:
+  MailConnectionChooser(ZNString host, uint16_t port) : host_(std::move(host)), port_(port) {}
+
+  bool FillEntry(CsConnectionEntry& entry) override;
+
+ private:
+  ZNString host_;
+  uint16_t port_;
 };
 
 }  // namespace lark

@@ -1,9 +1,60 @@
 #include "mailproto/pop3_commands.h"
 
+#include <array>
+#include <cstdint>
+
+#include "foundation/md5.h"
 #include "mailproto/lk_internet_link.h"
 #include "mailproto/mail_texts.h"
 
 namespace lark {
+
+std::optional<ZNString> MakeApopDigest(std::string_view greeting, std::string_view password) {
+  const size_t start = greeting.find('<');
+  if (start == greeting.npos) return std::nullopt;
+  const size_t end = greeting.find('>', start);
+  if (end == greeting.npos) return std::nullopt;
+
+  MD5Context context;
+  MD5Init(context);
+  MD5Update(context, greeting.data() + start, end + 1 - start);
+  MD5Update(context, password.data(), password.size());
+  std::array<uint8_t, 16> digest;
+  MD5Final(digest, context);
+
+  constexpr std::string_view kDigits = "0123456789abcdef";
+  ZNString text;
+  for (uint8_t byte : digest) {
+    text += kDigits[byte >> 4];
+    text += kDigits[byte & 0xF];
+  }
+  return text;
+}
+
+Pop3Command::Poll Pop3Command::PollStatus() {
+  for (;;) {
+    if (resultCode_ != Pop3Result::kNone) return Poll::kFailed;
+    if (!IsDone()) return Poll::kBusy;
+    if (!Succeeded()) return Poll::kFailed;
+    if (!AdvancePhase()) return Poll::kDone;
+  }
+}
+
+void Pop3Command::SetResult(Pop3Result code) {
+  SetDone();
+  if (resultCode_ != Pop3Result::kNone) return;
+  resultCode_ = code;
+  switch (code) {
+    case Pop3Result::kFileFailed:
+      return SetErrorText(LoadString(MailText::kFileError));
+    case Pop3Result::kQuitRefused:
+      return SetErrorText(LoadString(MailText::kCantQuit));
+    case Pop3Result::kListRefused:
+      return;
+    default:
+      return SetErrorText(Response().StatusLine());
+  }
+}
 
 Pop3SendCommand::Pop3SendCommand(Pop3Result refusal, std::string_view name, std::string_view argument)
     : refusal_(refusal),

@@ -2,14 +2,64 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "foundation/zn_string.h"
-#include "mailproto/pop3_command.h"
-#include "mailproto/pop3_message.h"
+#include "mailproto/incoming_mail.h"
+#include "mailproto/lk_internet_link.h"
+#include "mailproto/replies.h"
 
 namespace lark {
+
+// What APOP sends in the place of the password: the MD5 digest of the time stamp "<...>" in the server's
+// greeting and the password, as 32 small hexadecimal digits. None when the greeting has no time stamp: the
+// server knows no APOP then.
+std::optional<ZNString> MakeApopDigest(std::string_view greeting, std::string_view password);
+
+// Why a POP3 command or session failed. The program chooses its message to the user by this.
+enum class Pop3Result : uint8_t {
+  kNone = 0,
+  kBadAddress = 1,  // the account's "user@host" lacks its "@"
+  kLinkClosed = 2,  // by the server, in the middle of the session
+  kExtraData = 3,   // more came behind the end of a message
+  kFileFailed = 4,
+  kLinkFailed = 5,  // or the server has no such mailbox
+  kLoginRefused = 6,
+  kRetrieveRefused = 7,
+  kQuitRefused = 9,
+  kListRefused = 10,
+  kCancelled = 11,
+  kDeleteRefused = 12,
+  kNotSupported = 13,  // the server knows no UIDL or TOP
+};
+
+// One step of a POP3 session.
+class Pop3Command : public BackgrounderCommand {
+ public:
+  enum class Poll { kDone, kBusy, kFailed };
+
+  using BackgrounderCommand::BackgrounderCommand;
+
+  // Also starts what the command still has to do, once a part of it has succeeded.
+  Poll PollStatus();
+
+  Pop3Result ResultCode() const { return resultCode_; }
+  // Records a failure; the first one counts. The error text becomes the one that belongs to it.
+  void SetResult(Pop3Result code);
+
+  Pop3StringResponse& Response() override = 0;
+
+ protected:
+  // Whether all that was asked of the server so far was granted.
+  virtual bool Succeeded() { return true; }
+  // Starts a further part; false when there is none.
+  virtual bool AdvancePhase() { return false; }
+
+ private:
+  Pop3Result resultCode_ = Pop3Result::kNone;
+};
 
 // A command line: a name, with the blank that belongs to it, and an argument. A reply that doesn't begin with
 // "+OK" is a refusal.

@@ -6,7 +6,6 @@
 
 #include "foundation/message_pump.h"
 #include "foundation/program_messages.h"
-#include "mailproto/apop.h"
 #include "mailproto/mail_texts.h"
 #include "mailproto/pop3_commands.h"
 #include "platform/message_box.h"

@@ -4,19 +4,17 @@
 #include <memory>
 #include <optional>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/zn_log_file.h"
 #include "foundation/zn_string.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "mailproto/incoming_mail.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/lk_internet_link.h"
-#include "mailproto/mail_connection_chooser.h"
-#include "mailproto/pop3_command.h"
+#include "mailproto/pop3_commands.h"
 #include "mailproto/pop3_mail_list_handler.h"
-#include "mailproto/pop3_message.h"
 #include "net/cs_connection_entry.h"
-#include "net/cx_state_handler.h"
+#include "net/cs_notifier.h"
+#include "net/cs_win_platform_data.h"
 
 namespace lark {
 

@@ -4,7 +4,7 @@
 
 #include <tuple>
 
-#include "mailproto/pop3_session_fixture.h"
+#include "mailproto/pop3_session_test_support.h"
 #include "platform/message_queue.h"
 #include "platform/scripted_boxes.h"
 

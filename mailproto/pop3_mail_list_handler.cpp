@@ -5,7 +5,7 @@
 
 #include "foundation/disk_helpers.h"
 #include "foundation/program_messages.h"
-#include "mailproto/listing_line.h"
+#include "mailproto/identifier_files.h"
 #include "mailproto/lk_internet_link.h"
 
 namespace lark {

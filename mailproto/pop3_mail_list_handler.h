@@ -12,11 +12,9 @@
 #include "foundation/file_spec.h"
 #include "foundation/zn_file.h"
 #include "mailproto/backgnd_status_handler.h"
+#include "mailproto/identifier_files.h"
 #include "mailproto/incoming_mail.h"
 #include "mailproto/lk_backgnd_data.h"
-#include "mailproto/lk_pop_msg_id_store.h"
-#include "mailproto/lk_to_down_load_store.h"
-#include "mailproto/pop3_command.h"
 #include "mailproto/pop3_commands.h"
 
 namespace lark {

@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "mailproto/pop3_session_fixture.h"
+#include "mailproto/pop3_session_test_support.h"
 
 namespace lark {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "foundation/lk_timer.h"
 #include "mailproto/pop3_handler.h"
-#include "mailproto/session_stand_ins.h"
+#include "mailproto/session_test_support.h"
 #include "mailproto/smtp_handler.h"
 #include "testing/real_mail_servers.h"
 #include "testing/temporary_home.h"

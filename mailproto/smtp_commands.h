@@ -3,10 +3,10 @@
 #include <string_view>
 
 #include "foundation/zn_string.h"
-#include "mailproto/backgrounder_command.h"
-#include "mailproto/smtp_message.h"
-#include "mailproto/smtp_string_response.h"
-#include "net/stream_state.h"
+#include "mailproto/lk_internet_link.h"
+#include "mailproto/outgoing_mail.h"
+#include "mailproto/replies.h"
+#include "net/cs_notifier.h"
 
 namespace lark {
 

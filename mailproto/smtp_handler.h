@@ -3,17 +3,16 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/zn_log_file.h"
 #include "foundation/zn_string.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/lk_internet_link.h"
-#include "mailproto/mail_connection_chooser.h"
 #include "mailproto/outgoing_mail.h"
 #include "mailproto/smtp_phases.h"
 #include "net/cs_connection_entry.h"
-#include "net/cx_state_handler.h"
+#include "net/cs_notifier.h"
+#include "net/cs_win_platform_data.h"
 
 namespace lark {
 

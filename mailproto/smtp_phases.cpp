@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "mailproto/lk_internet_link.h"
-#include "net/cs_win_sock_data_parser.h"
+#include "net/cs_connection_entry.h"
 
 namespace lark {
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "foundation/zn_string.h"
+#include "mailproto/outgoing_mail.h"
 #include "mailproto/smtp_commands.h"
-#include "mailproto/smtp_message.h"
 
 namespace lark {
 

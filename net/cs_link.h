@@ -3,14 +3,23 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/cs_win_platform_data.h"
 #include "net/cs_connection.h"
-#include "net/cs_connection_chooser.h"
 #include "net/cs_connection_entry.h"
 #include "net/cs_notifier.h"
-#include "net/cx_state_handler.h"
+#include "net/cs_win_platform_data.h"
 
 namespace lark {
+
+// Puts the parts of a connection together.
+class CsConnectionFactory {
+ public:
+  // Lets the chooser fill the entry. Null when it has nothing to connect to, or something else than TCP/IP.
+  static std::unique_ptr<CsConnection> CreateConnection(CsConnectionEntry& entry, CsNotifier& link,
+                                                        const CsWinPlatformData& platformData,
+                                                        CsConnectionChooser& chooser);
+  // Without a stream and a link: the caller has them.
+  static std::unique_ptr<CsConnection> CreateAcceptedConnection();
+};
 
 // What a session holds to talk to a server. It owns the connection and takes all reports to two listeners:
 // the client (blocks and states) and the observer (states only, after the client).

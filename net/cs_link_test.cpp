@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "net/cs_connection_factory.h"
 #include "net/cs_win_sock_stream.h"
-#include "net/recording_session.h"
+#include "net/link_test_support.h"
 #include "platform/message_queue.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"

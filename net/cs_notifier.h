@@ -4,9 +4,25 @@
 
 #include "foundation/zn_string.h"
 #include "net/cs_data_block.h"
-#include "net/stream_state.h"
 
 namespace lark {
+
+// What a stream reports to its connection, and the connection to its link.
+enum class StreamState : uint8_t {
+  kClosed = 0,
+  kOpen = 1,          // ready to connect
+  kDisconnected = 2,  // the peer or we have ended the connection
+  kError = 3,         // the text that comes with it says why; the socket stays open until somebody closes it
+  kListening = 4,
+  kConnected = 5,
+};
+
+// Whether to dial before the first connection.
+enum class OpenMode : uint8_t {
+  kDirect = 1,
+  kDialFirst = 2,  // when the dial-up settings ask for it
+  kAccepted = 3,   // the line must be there already
+};
 
 enum class Direction : uint8_t { kSent = 0, kReceived = 1 };
 
@@ -37,6 +53,17 @@ class CsNotifier {
   virtual bool BlockProgress(CsDataBlock& block) = 0;
   // `text` is the last error text of the stream, or null.
   virtual void NotifyState(StreamState state, const ZNString* text) = 0;
+};
+
+// A session: it hears every state of its link twice, first from the link's client without a text, then from
+// the link itself with one.
+class CxStateHandler {
+ public:
+  virtual ~CxStateHandler() = default;
+
+  // May open, connect, disconnect and close the link, but not delete it. `text` is the last error text of the
+  // stream (empty when there was none); null tells the first of the two calls, which most sessions ignore.
+  virtual void OnLinkState(StreamState state, const ZNString* text) = 0;
 };
 
 }  // namespace lark

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/zn_file.h"
-#include "net/cs_transfer_protocol.h"
+#include "net/cs_connection.h"
 
 namespace lark {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "net/cs_io_mediator.h"
-#include "net/cs_win_sock_data_parser.h"
+#include "net/cs_connection.h"
+#include "net/cs_connection_entry.h"
 
 namespace lark {
 namespace {

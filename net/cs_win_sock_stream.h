@@ -4,10 +4,10 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/lk_timer.h"
 #include "foundation/zn_string.h"
-#include "net/cs_connection_stream.h"
+#include "net/cs_connection.h"
+#include "net/cs_win_platform_data.h"
 #include "net/net_texts.h"
 #include "net/ras_handler.h"
 #include "platform/sockets.h"

@@ -2,7 +2,15 @@
 
 #include <algorithm>
 
+#include "net/cs_data_block.h"
+#include "platform/clock.h"
+
 namespace lark {
+
+void CxProgress::Reset(const CsDataBlock& block) {
+  total_ = block.Length();
+  startTick_ = GetTickCount();
+}
 
 CxDistributor::Trackers::iterator CxDistributor::FindTracker(const CsDataBlock& block) {
   return std::find_if(trackers_.begin(), trackers_.end(),

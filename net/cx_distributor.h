@@ -1,12 +1,61 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
 #include "net/cs_notifier.h"
-#include "net/cx_inbound_coordinator.h"
 
 namespace lark {
+
+// What a progress display needs to know about a block that moves: when its transfer began, in ticks of
+// GetTickCount, and how much there is to move.
+class CxProgress {
+ public:
+  void Reset(const CsDataBlock& block);
+  int64_t Total() const { return total_; }
+  uint32_t StartTick() const { return startTick_; }
+
+ private:
+  int64_t total_ = 0;
+  uint32_t startTick_ = 0;
+};
+
+// How a transaction hears about its blocks, its own and that of its reply.
+class CxTransferHandler {
+ public:
+  virtual ~CxTransferHandler() = default;
+
+  // The transaction was sent, or a piece of the reply is there.
+  virtual Verdict EvaluateReply(CsDataBlock& block) = 0;
+
+  // A part of a block has moved. May pump messages. True stops the upload of a file.
+  virtual bool Progress(CsDataBlock& block, const CxProgress& progress) = 0;
+
+  // For a display; called by the transaction's own Progress.
+  virtual bool ReportProgress(CsDataBlock& block, const CxProgress& progress) = 0;
+};
+
+// Knows the current transaction of a link, so that blocks and states find their way to it. How a transaction
+// is started is up to the coordinator of a protocol: it gives the distributor a tracker for the transaction
+// and one for its reply block, takes away those of the transaction before, and lets it send itself.
+class CxInboundCoordinator {
+ public:
+  virtual ~CxInboundCoordinator() = default;
+
+  // `block` is null when no transaction waits for data. With a handler the distributor tracks the block too;
+  // a coordinator that has done so already leaves it null.
+  struct IncomingBlock {
+    CsDataBlock* block = nullptr;
+    CxTransferHandler* handler = nullptr;
+  };
+  virtual IncomingBlock NextIncomingBlock() = 0;
+
+  // `handler` is null when the block is tracked no more.
+  virtual Verdict BlockDone(CsDataBlock& block, CxTransferHandler* handler, Direction direction) = 0;
+  virtual void FixedBlockDone(CsDataBlock& block, Direction direction) = 0;
+  virtual void NotifyState(StreamState state, const ZNString* text) = 0;
+};
 
 // The client of a link: finds the transaction that a moving block belongs to, and takes everything else to
 // the link's coordinator.

@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "net/recording_session.h"
+#include "net/link_test_support.h"
 #include "platform/scripted_boxes.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"

@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/lk_timer.h"
+#include "net/cs_win_platform_data.h"
 #include "prefs/mailbox_desc.h"
 #include "relay/backgrnd_lk_comm.h"
 #include "relay/finger_listener.h"

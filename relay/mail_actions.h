@@ -2,11 +2,11 @@
 
 #include <string>
 
-#include "foundation/cs_win_platform_data.h"
 #include "foundation/program_messages.h"
 #include "foundation/zn_log_file.h"
 #include "mailproto/pop3_handler.h"
 #include "mailproto/smtp_handler.h"
+#include "net/cs_win_platform_data.h"
 #include "relay/relay_user.h"
 #include "store/lk_folder_manipulator.h"
 

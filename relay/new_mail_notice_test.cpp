@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "mailproto/session_stand_ins.h"
+#include "mailproto/session_test_support.h"
 #include "platform/message_box.h"
 
 namespace lark {

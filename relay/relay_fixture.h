@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include "mailproto/pop3_session_fixture.h"
+#include "mailproto/pop3_session_test_support.h"
 #include "platform/scripted_boxes.h"
 #include "relay/lk_backgrnd.h"
 #include "testing/standin/client_user.h"

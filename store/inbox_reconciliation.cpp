@@ -11,8 +11,7 @@
 #include <vector>
 
 #include "foundation/disk_helpers.h"
-#include "mailproto/lk_download_item.h"
-#include "mailproto/lk_pop_msg_id_store.h"
+#include "mailproto/identifier_files.h"
 #include "platform/files.h"
 #include "store/base_dir_file.h"
 

@@ -7,7 +7,7 @@
 
 #include "convert/engine.h"
 #include "mailproto/backgnd_status_handler.h"
-#include "mailproto/pop3_message.h"
+#include "mailproto/incoming_mail.h"
 
 namespace lark {
 

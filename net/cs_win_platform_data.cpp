@@ -1,4 +1,4 @@
-#include "foundation/cs_win_platform_data.h"
+#include "net/cs_win_platform_data.h"
 
 namespace lark {
 

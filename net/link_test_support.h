@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "foundation/message_pump.h"
+#include "net/cs_connection_entry.h"
 #include "net/cs_link.h"
-#include "net/cs_win_sock_data_parser.h"
 
 namespace lark {
 

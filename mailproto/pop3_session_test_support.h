@@ -13,7 +13,7 @@
 #include "foundation/lk_timer.h"
 #include "foundation/message_pump.h"
 #include "mailproto/pop3_handler.h"
-#include "mailproto/session_stand_ins.h"
+#include "mailproto/session_test_support.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"
 

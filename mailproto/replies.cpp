@@ -1,8 +1,26 @@
-#include "mailproto/pop3_replies.h"
+#include "mailproto/replies.h"
 
 #include <algorithm>
 
 namespace lark {
+
+ReplyBuffer::ReplyBuffer(int32_t capacity)
+    : CsDataBlock(Kind::kReply), buffer_(static_cast<size_t>(capacity) + 1) {
+  SetSendBuffer(buffer_.data(), capacity);
+}
+
+bool ReplyBuffer::TakeLine(std::string_view& bytes, std::string& line) {
+  for (size_t from = 0;;) {
+    const size_t lineFeed = bytes.find('\n', from);
+    const size_t taken = lineFeed == bytes.npos ? bytes.size() : lineFeed + 1;
+    line += bytes.substr(from, taken - from);
+    if (lineFeed == bytes.npos || line.ends_with("\r\n")) {
+      bytes.remove_prefix(taken);
+      return lineFeed != bytes.npos;
+    }
+    from = taken;
+  }
+}
 
 Verdict Pop3StringResponse::Parse(std::string_view bytes) { return ParseStatusLine(bytes); }
 
@@ -44,6 +62,20 @@ bool Pop3FileResponse::IsEndOfBody(std::string_view bytes) {
   tail_ += bytes.substr(bytes.size() - std::min(bytes.size(), kEnd.size()));
   tail_.erase(0, tail_.size() - std::min(tail_.size(), kEnd.size()));
   return tail_ == kEnd || tail_ == kEmptyBody;
+}
+
+Verdict SmtpStringResponse::Parse(std::string_view bytes) {
+  while (TakeLine(bytes, line_)) {
+    const bool isLast = line_.size() < 4 || line_[3] != '-';
+    text_ += line_;
+    line_.clear();
+    if (isLast) return Verdict::kComplete;
+  }
+  return text_.size() + line_.size() > kLongestReply ? Verdict::kFailed : Verdict::kFromStart;
+}
+
+std::string_view SmtpStringResponse::Text() const {
+  return std::string_view(text_).substr(std::min<size_t>(text_.size(), 3));
 }
 
 }  // namespace lark

@@ -1,4 +1,4 @@
-#include "net/cs_win_sock_data_parser.h"
+#include "net/cs_connection_entry.h"
 
 #include <gtest/gtest.h>
 

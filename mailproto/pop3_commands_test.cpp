@@ -1,4 +1,4 @@
-#include "mailproto/apop.h"
+#include "mailproto/pop3_commands.h"
 
 #include <gtest/gtest.h>
 

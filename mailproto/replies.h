@@ -1,13 +1,38 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/zn_file.h"
 #include "foundation/zn_string.h"
-#include "mailproto/reply_buffer.h"
+#include "net/cs_data_block.h"
+#include "net/cs_notifier.h"
 
 namespace lark {
+
+// The block that receives a server's reply, piece by piece, each from the start of its buffer.
+class ReplyBuffer : public CsDataBlock {
+ public:
+  explicit ReplyBuffer(int32_t capacity);
+
+  // Takes the piece that has just come. kComplete, or kFromStart when more is wanted, or kFailed.
+  Verdict TakePiece() { return Parse({SendBuffer(), static_cast<size_t>(Position())}); }
+
+  virtual Verdict Parse(std::string_view bytes) = 0;
+
+ protected:
+  // No server has more to say in the lines that are kept in memory.
+  static constexpr size_t kLongestReply = 4 << 20;
+
+  // Moves bytes over to `line` up to and including its CR LF, which may come in two pieces. True when the
+  // line is whole.
+  static bool TakeLine(std::string_view& bytes, std::string& line);
+
+ private:
+  std::vector<char> buffer_;
+};
 
 // The status line of a POP3 server: "+OK ..." or "-ERR ...".
 class Pop3StringResponse : public ReplyBuffer {
@@ -57,6 +82,23 @@ class Pop3FileResponse : public Pop3StringResponse {
   State state_ = State::kStatusLine;
   bool hasFailed_ = false;
   std::string tail_;  // the last bytes of the body, as many as its end has
+};
+
+// The reply of an SMTP server: one line, or several of which all but the last have a "-" behind the code.
+class SmtpStringResponse : public ReplyBuffer {
+ public:
+  SmtpStringResponse() : ReplyBuffer(512) {}
+
+  Verdict Parse(std::string_view bytes) override;
+
+  // The three digits in front of the reply, or what stands there.
+  std::string_view Code() const { return std::string_view(text_).substr(0, 3); }
+  // All that follows them: the blank, the rest of the reply, its line ends.
+  std::string_view Text() const;
+
+ private:
+  ZNString text_;
+  std::string line_;  // the one that is still coming
 };
 
 }  // namespace lark
