@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "convert/core/conversion_params.h"
-#include "convert/core/outbound_options.h"
 
 namespace lark {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "convert/core/outbound_options.h"
+#include "convert/core/conversion_params.h"
 #include "foundation/zn_file.h"
 #include "foundation/zn_string.h"
 #include "prefs/tagged_value.h"

@@ -1,5 +1,5 @@
-#include "convert/coders/apple_single_decoder.h"
-#include "convert/coders/apple_single_encoder.h"
+#include "convert/coders/apple_single.h"
+
 #include "convert/coders/tool_test_support.h"
 #include "convert/core/errors.h"
 #include "convert/core/filter_test_support.h"

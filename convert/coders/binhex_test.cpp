@@ -1,6 +1,5 @@
-#include "convert/coders/binhex_file.h"
-#include "convert/coders/binhex_text.h"
-#include "convert/coders/byte_run.h"
+#include "convert/coders/binhex.h"
+
 #include "convert/coders/tool_test_support.h"
 #include "convert/core/filter_test_support.h"
 #include "testing/temporary_home.h"

@@ -29,6 +29,11 @@ inline constexpr uint8_t kCharsetLatin9 = 31;
 inline constexpr uint8_t kCharsetWindows1250 = 32;
 inline constexpr uint8_t kCharsetMacRoman = 33;
 
+// Text in one of the Japanese encodings, which is read through ISO2022JPToMac.
+constexpr bool IsJapaneseText(uint8_t charset) {
+  return charset >= kCharsetIso2022Jp && charset <= kCharsetShiftJis;
+}
+
 // Knows the names above and some others that mailers use for them. Letter case doesn't count; nothing is
 // trimmed. kCharsetUnknown for every other name.
 uint8_t CharsetCodeFromName(std::string_view name);

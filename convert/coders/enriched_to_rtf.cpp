@@ -1,10 +1,8 @@
-#include "convert/coders/enriched_to_rtf.h"
-
 #include <algorithm>
 #include <string_view>
 
+#include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
-#include "convert/coders/text_attributes.h"
 
 namespace lark {
 namespace {

@@ -1,10 +1,8 @@
 #include <functional>
 
-#include "convert/coders/apple_single_decoder.h"
-#include "convert/coders/apple_single_encoder.h"
+#include "convert/coders/apple_single.h"
 #include "convert/coders/base64.h"
-#include "convert/coders/binhex_text.h"
-#include "convert/coders/byte_run.h"
+#include "convert/coders/binhex.h"
 #include "convert/coders/encoded_words.h"
 #include "convert/coders/japanese_text.h"
 #include "convert/coders/line_break_stream.h"
@@ -14,7 +12,7 @@
 #include "convert/core/errors.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/filter_test_support.h"
-#include "convert/core/scratch_file.h"
+#include "convert/core/vello_file.h"
 
 namespace lark {
 namespace {

@@ -3,8 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "convert/coders/rtf_tables.h"
-#include "convert/coders/text_attributes.h"
+#include "convert/coders/rtf_document.h"
 
 namespace lark {
 

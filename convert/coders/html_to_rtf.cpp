@@ -1,14 +1,12 @@
-#include "convert/coders/html_to_rtf.h"
-
 #include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "convert/coders/html_entities.h"
 #include "convert/coders/html_font_tag.h"
+#include "convert/coders/html_text.h"
+#include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
-#include "convert/coders/text_attributes.h"
 
 namespace lark {
 namespace {

@@ -1,5 +1,4 @@
-#include "convert/coders/html_to_rtf.h"
-
+#include "convert/coders/rtf_document.h"
 #include "convert/coders/rtf_test_support.h"
 
 namespace lark {

@@ -7,7 +7,7 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_tables.h"
-#include "convert/core/byte_buffer.h"
+#include "convert/core/memory_stream.h"
 #include "platform/text_tables.h"
 
 namespace lark {

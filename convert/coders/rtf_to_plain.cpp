@@ -1,6 +1,6 @@
 #include "convert/coders/rtf_to_plain.h"
 
-#include "convert/coders/rtf_characters.h"
+#include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
 
 namespace lark {

@@ -2,10 +2,15 @@
 
 #include <utility>
 
-#include "convert/coders/enriched_to_rtf.h"
-#include "convert/coders/html_to_rtf.h"
+#include "convert/coders/rtf_document.h"
+#include "convert/coders/tag_scanner.h"
 
 namespace lark {
+
+void TextAttributes::SetFontName(std::string_view name) {
+  const bool isDefault = name.empty() || EqualNoCase(name, kDefaultFont);
+  fontName_ = isDefault ? kDefaultFont : name;
+}
 
 TextToRtf::TextToRtf(ByteOStream& output, TextAttributes attributes)
     : output_(output), attributes_(std::move(attributes)) {}

@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 
-#include "convert/coders/encoded_block.h"
 #include "convert/core/byte_filter.h"
 #include "convert/core/file_stream.h"
+#include "convert/core/line_tools.h"
 #include "convert/core/str255.h"
 
 namespace lark {

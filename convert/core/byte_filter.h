@@ -77,4 +77,42 @@ class ByteFilter : public ByteStream {
   bool finished_ = false;
 };
 
+// Two streams read one after the other; either may be missing. A part is deleted when it is used up, so Reset
+// rewinds only the parts that are left.
+class ConcatStream : public ByteStream {
+ public:
+  ConcatStream(std::unique_ptr<ByteStream> first, std::unique_ptr<ByteStream> second)
+      : first_(std::move(first)), second_(std::move(second)) {}
+
+  void Reset() override;
+
+ protected:
+  bool Refill() override;
+
+ private:
+  std::unique_ptr<ByteStream> first_;
+  std::unique_ptr<ByteStream> second_;
+};
+
+// Lets a filter read a stream that somebody else keeps and may want to read again.
+class BorrowedStream : public ByteStream {
+ public:
+  explicit BorrowedStream(ByteStream& lender) : lender_(lender) {}
+
+  int PercentDone() override { return lender_.PercentDone(); }
+  void Reset() override {
+    DropWindow();
+    lender_.Reset();
+  }
+
+ protected:
+  bool Refill() override {
+    SetWindow(lender_.TakeBlock());
+    return cur_ != end_;
+  }
+
+ private:
+  ByteStream& lender_;
+};
+
 }  // namespace lark

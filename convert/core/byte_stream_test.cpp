@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "convert/core/byte_buffer.h"
-#include "convert/core/concat_stream.h"
+#include "convert/core/byte_filter.h"
 #include "convert/core/filter_test_support.h"
 #include "convert/core/memory_stream.h"
 

@@ -6,11 +6,21 @@
 #include <utility>
 
 #include "convert/core/errors.h"
-#include "convert/core/mem_block.h"
 #include "convert/core/str255.h"
+#include "platform/resources.h"
 #include "platform/text_tables.h"
 
 namespace lark {
+
+std::string LoadResourceToMemHandle(FourCharCode type, std::string_view name) {
+  std::string resourceName;
+  for (char c : name) {
+    if (c != '-' && c != '.') resourceName.push_back(c == ' ' ? '_' : c);
+  }
+  auto bytes = FindResource(FourCharText(type), resourceName);
+  return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+}
+
 namespace {
 
 uint8_t Image(BuiltInTable table, uint8_t byte) {

@@ -2,11 +2,16 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "convert/core/four_char_code.h"
 
 namespace lark {
+
+// A copy of a block of bytes that is compiled into the program. In its name hyphens and full stops don't
+// count, and a blank stands for an underscore. Empty when there is no such block.
+std::string LoadResourceToMemHandle(FourCharCode type, std::string_view name);
 
 enum class BuiltInTable {
   kStripEightBit = 0,  // 0x80 to 0xFF become 0

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -42,6 +43,34 @@ class CRLFConverter : public ByteFilter {
   std::string linePrefix_;
   LineState input_ = LineState::kLineStart;
   bool atLineStart_ = true;  // of the output
+};
+
+// Takes out the dots that POP3 puts before lines that begin with one. Every other byte stays, which a
+// CRLFConverter can't promise.
+class DoubledDotRemover : public ByteFilter {
+ public:
+  explicit DoubledDotRemover(std::unique_ptr<ByteStream> source) : ByteFilter(std::move(source)) {}
+
+  void Reset() override {
+    lastBytes_ = kLineEnd;
+    ByteFilter::Reset();
+  }
+
+ protected:
+  bool Convert(OutputBlock& out) override {
+    const std::string_view in = Source().TakeBlock();
+    for (uint8_t byte : in) {
+      const bool isSecondDot = byte == '.' && (lastBytes_ & 0xFFFFFF) == (kLineEnd << 8 | '.');
+      if (!isSecondDot) out.Put(byte);
+      lastBytes_ = lastBytes_ << 8 | byte;
+    }
+    return !in.empty();
+  }
+
+ private:
+  static constexpr uint32_t kLineEnd = '\r' << 8 | '\n';
+
+  uint32_t lastBytes_ = kLineEnd;
 };
 
 }  // namespace lark

@@ -45,4 +45,10 @@ void WriteBoundaryLine(VELLO_File& file, std::string_view boundary);
 void WriteFirstBoundaryLine(VELLO_File& file, std::string_view boundary);
 void WriteClosingBoundary(VELLO_File& file, std::string_view boundary);
 
+// Where an encoded file lies in a text, as positions of the file that the text is read from.
+struct EncodedBlock {
+  int64_t begin;
+  int64_t end;  // one past its last byte
+};
+
 }  // namespace lark

@@ -1,6 +1,8 @@
 #include "convert/core/str255.h"
 
 #include <algorithm>
+#include <string>
+#include <string_view>
 
 #include "convert/core/byte_table.h"
 #include "convert/core/errors.h"
@@ -102,6 +104,36 @@ Str255 TruncateStr255Dbcs(const Str255& source, uint8_t charsetCode, size_t maxi
   constexpr uint8_t kJis0208 = 29;
   bool hasPairs = charsetCode == kIso2022Jp || charsetCode == kJis0208;
   return Str255(source.View().substr(0, hasPairs ? ShiftJisCut(source.View(), maximum) : maximum));
+}
+
+namespace {
+
+std::string_view Cut(std::string_view text, size_t maximum) {
+  return text.substr(0, ShiftJisCut(text, maximum));
+}
+
+}  // namespace
+
+Str255 ShortenFileName(const Str255& fullName, size_t maximum) {
+  std::string_view name = fullName.View();
+  std::string_view trimmed = name.substr(0, name.find_last_not_of("\t\n\v\f\r ") + 1);
+  if (trimmed.size() <= maximum) return Str255(trimmed);
+
+  size_t dot = trimmed.rfind('.');
+  std::string_view extension = dot == std::string_view::npos ? std::string_view() : name.substr(dot);
+  if (maximum == 0 || extension.empty() || extension.size() == trimmed.size())
+    return Str255(Cut(name, maximum));
+
+  bool fits = extension.size() < maximum;
+  std::string shortened(Cut(name, fits ? maximum - extension.size() : 1));
+  shortened += fits ? extension : Cut(extension, maximum - 1);
+  return Str255(shortened);
+}
+
+void StripColons(Str255& name) {
+  std::string kept = name.Text();
+  std::erase_if(kept, [](char c) { return c == ':' || c == '\0'; });
+  name.AssignBytes(kept);
 }
 
 }  // namespace lark

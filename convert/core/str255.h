@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <string>
@@ -98,5 +99,12 @@ size_t ShiftJisCut(std::string_view text, size_t maximum);
 // The start of a text, cut to `maximum` bytes. Texts in iso-2022-jp (25) and jis-0208 (29) are never cut
 // inside a Shift-JIS pair.
 Str255 TruncateStr255Dbcs(const Str255& source, uint8_t charsetCode, size_t maximum);
+
+// A file name of at most `maximum` bytes that keeps its extension where that is possible. White space at the
+// end is dropped, Shift-JIS pairs aren't split.
+Str255 ShortenFileName(const Str255& name, size_t maximum);
+
+// Removes colons, which separate the folders of Macintosh paths, and NUL bytes.
+void StripColons(Str255& name);
 
 }  // namespace lark

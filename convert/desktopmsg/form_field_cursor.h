@@ -6,6 +6,7 @@
 #include <tuple>
 #include <vector>
 
+#include "convert/core/byte_stream.h"
 #include "convert/desktopmsg/lk_form.h"
 
 namespace lark {
@@ -70,6 +71,29 @@ class FormFieldCursor {
   int pendingLineEnds_ = 0;
   int pendingBlanks_ = 0;
   uint8_t pendingChar_ = 0;
+};
+
+// Reads the text of a form through its cursor, which stays the caller's.
+class FormFieldsStream : public ByteStream {
+ public:
+  explicit FormFieldsStream(FormFieldCursor& cursor) : cursor_(cursor) {}
+
+  void Reset() override {
+    DropWindow();
+    cursor_.Rewind();
+  }
+
+ protected:
+  bool Refill() override {
+    character_ = static_cast<char>(cursor_.Next());
+    if (character_ == 0) return false;
+    SetWindow(&character_, 1);
+    return true;
+  }
+
+ private:
+  FormFieldCursor& cursor_;
+  char character_ = 0;
 };
 
 }  // namespace lark

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "convert/desktopmsg/form_fields_stream.h"
+#include "convert/desktopmsg/form_field_cursor.h"
 #include "convert/desktopmsg/message_test_support.h"
 
 namespace lark {

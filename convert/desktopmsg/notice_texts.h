@@ -29,4 +29,16 @@ std::string LoadNoticeText(uint32_t id, uint8_t charset);
 // Stands in for the body of a message whose start alone was downloaded.
 std::string LargeMessageNotice(uint32_t messageSize, uint8_t charset);
 
+inline constexpr uint32_t kUndecodableSubject = 3;
+inline constexpr uint32_t kUnknownSender = 4;
+inline constexpr uint32_t kBodyOverflowNotice = 7;
+
+inline const StringTable kInboundTexts{
+    {kUndecodableSubject, "Problems decoding this message"},
+    {kUnknownSender, "Unknown user"},
+    {kBodyOverflowNotice,
+     "This message contains more text than Larkspire can display. The complete text has been enclosed in a "
+     "file."},
+};
+
 }  // namespace lark

@@ -9,9 +9,9 @@
 #include "convert/core/mac_file_stream.h"
 #include "convert/core/str255.h"
 #include "convert/desktopmsg/directory_record.h"
-#include "convert/desktopmsg/enclosure_records.h"
 #include "convert/desktopmsg/form_field_cursor.h"
 #include "convert/desktopmsg/lk_form.h"
+#include "convert/desktopmsg/message_sections.h"
 #include "convert/mime/message_envelope.h"
 
 namespace lark {

@@ -7,7 +7,7 @@
 
 #include "convert/core/errors.h"
 #include "convert/core/memory_stream.h"
-#include "convert/desktopmsg/form_fields_stream.h"
+#include "convert/desktopmsg/form_field_cursor.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/desktopmsg/write_lk_remote.h"
 #include "platform/clock.h"

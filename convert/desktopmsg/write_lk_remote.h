@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -9,10 +10,11 @@
 #include "convert/core/byte_stream.h"
 #include "convert/core/vello_file.h"
 #include "convert/desktopmsg/directory_record.h"
-#include "convert/desktopmsg/enclosure_records.h"
 #include "convert/desktopmsg/field_template.h"
 #include "convert/desktopmsg/lk_form.h"
-#include "convert/mime/enclosure_writer.h"
+#include "convert/desktopmsg/message_sections.h"
+#include "convert/mime/address_list.h"
+#include "convert/mime/mail_part.h"
 #include "convert/mime/message_envelope.h"
 
 namespace lark {
@@ -81,5 +83,17 @@ class WriteLKRemote : public EnclosureWriter {
   std::vector<EnclosureDirectoryEntry> directory_;
   size_t converterTexts_ = 0;
 };
+
+// A message that came in the desktop format keeps what its sender's client marked its addresses with, while
+// the addresses themselves are taken from the received header.
+
+// Reads a section of addresses; none when it is empty.
+std::optional<AddressList> ReadSourceAddresses(ByteStream& source);
+
+// Gives each address the marks of the same address in `source`.
+void MergeAddressTypes(const AddressList& source, AddressList& target);
+// Gives the first address the marks of the first one in `source`, or those of a desktop user when that is
+// empty.
+void SetFirstAddressTypes(const AddressList& source, AddressList& target);
 
 }  // namespace lark

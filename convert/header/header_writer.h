@@ -1,6 +1,6 @@
 #pragma once
 
-#include "convert/core/byte_buffer.h"
+#include "convert/core/memory_stream.h"
 #include "convert/header/syntax_tree.h"
 
 namespace lark {

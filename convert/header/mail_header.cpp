@@ -1,10 +1,24 @@
 #include "convert/header/mail_header.h"
 
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+
 #include "convert/coders/charset_registry.h"
 #include "convert/core/errors.h"
 #include "convert/header/header_writer.h"
+#include "platform/text_tables.h"
 
 namespace lark {
+
+std::string_view LocalPartOf(std::string_view address) { return address.substr(0, address.find('@')); }
+
+std::string_view DomainPartOf(std::string_view address) {
+  return address.substr(std::min(address.size(), LocalPartOf(address).size() + 1));
+}
 
 size_t MailHeader::CountFields(HeaderNodeKind kind) const {
   size_t count = 0;
@@ -96,6 +110,154 @@ void MailHeader::SetNodeString(NodeId node, std::string_view macText) {
 
 void MailHeader::AddTextNode(NodeId parent, std::string_view macText) {
   SetNodeString(NewChild(parent, HeaderNodeKind::TextNode), macText);
+}
+
+namespace {
+
+constexpr std::array<std::string_view, 12> kMonths = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+
+struct NamedZone {
+  std::string_view name;
+  int hours;
+};
+constexpr NamedZone kNamedZones[] = {{"UT", 0},   {"GMT", 0},  {"EST", -5}, {"EDT", -4},
+                                     {"CST", -6}, {"CDT", -5}, {"MST", -7}, {"MDT", -6},
+                                     {"PST", -8}, {"PDT", -7}, {"JST", 9}};
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+bool AreDigits(std::string_view text) { return std::all_of(text.begin(), text.end(), IsDigit); }
+
+int TwoDigitNumber(std::string_view text, size_t offset) {
+  return 10 * (text[offset] - '0') + (text[offset + 1] - '0');
+}
+
+std::string TwoDigits(int value) { return TwoDigitText(std::abs(value) % 100); }
+
+std::string FourDigits(int value) { return TwoDigits(value / 100) + TwoDigits(value); }
+
+// Letters count the hours from 1, A to M westwards and N to Y eastwards, without J.
+int MilitaryZoneHours(char letter) {
+  if (letter >= 'A' && letter <= 'I') return -(letter - 'A' + 1);
+  if (letter >= 'K' && letter <= 'M') return -(letter - 'K' + 10);
+  if (letter >= 'N' && letter <= 'Y') return letter - 'N' + 1;
+  return 0;
+}
+
+int16_t ToShort(long value) {
+  using Limits = std::numeric_limits<int16_t>;
+  if (value < Limits::min() || value > Limits::max()) ThrowMacError(kMacFailure);
+  return static_cast<int16_t>(value);
+}
+
+// With an optional sign; none when the text is anything else.
+std::optional<long> DecimalNumber(std::string_view text) {
+  bool isNegative = text.starts_with('-');
+  if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+  long value = 0;
+  if (text.empty() || !AreDigits(text)) return std::nullopt;
+  if (std::from_chars(text.data(), text.data() + text.size(), value).ec != std::errc()) return std::nullopt;
+  return isNegative ? -value : value;
+}
+
+}  // namespace
+
+long MailHeader::NodeNumber(NodeId node) const {
+  auto number = DecimalNumber(NodeString(node));
+  if (!number) ThrowMacError(kMacFailure);
+  return *number;
+}
+
+int MailHeader::MonthNumber(NodeId node) const {
+  std::string text = NodeString(node);
+  auto isSame = [&text](std::string_view month) {
+    return std::equal(text.begin(), text.end(), month.begin(), month.end(),
+                      [](uint8_t a, uint8_t b) { return ToLower(a) == ToLower(b); });
+  };
+  auto month = std::find_if(kMonths.begin(), kMonths.end(), isSame);
+  return month == kMonths.end() ? 0 : static_cast<int>(month - kMonths.begin()) + 1;
+}
+
+void MailHeader::NodeTime(NodeId node, int16_t& hours, int16_t& minutes, int16_t& seconds) const {
+  std::string text = NodeString(node);
+  if (text.size() == 4 || text.size() == 7) text.insert(0, 1, '0');
+  bool hasSeconds = text.size() == 8;
+  if (text.size() != 5 && !hasSeconds) ThrowMacError(kMacFailure);
+  for (size_t place : {0, 3, 6}) {
+    if (place < text.size() && !AreDigits(std::string_view(text).substr(place, 2)))
+      ThrowMacError(kMacFailure);
+  }
+  hours = static_cast<int16_t>(TwoDigitNumber(text, 0));
+  minutes = static_cast<int16_t>(TwoDigitNumber(text, 3));
+  seconds = static_cast<int16_t>(hasSeconds ? TwoDigitNumber(text, 6) : 0);
+}
+
+int MailHeader::NodeZoneOffset(NodeId node) const {
+  std::string text = NodeString(node);
+  CharUpperBuff(text.data(), text.size());
+  if (text.size() == 1) return 60 * MilitaryZoneHours(text[0]);
+  if (text.size() == 5 && (text[0] == '+' || text[0] == '-') && AreDigits(std::string_view(text).substr(1))) {
+    int minutes = 60 * TwoDigitNumber(text, 1) + TwoDigitNumber(text, 3);
+    return text[0] == '-' ? -minutes : minutes;
+  }
+  for (const NamedZone& zone : kNamedZones) {
+    if (text == zone.name) return 60 * zone.hours;
+  }
+  return 0;
+}
+
+DateRecord MailHeader::GetDate(size_t position) const {
+  NodeId dateTime = NthChild(FieldNode(position), 1);
+  DateRecord date;
+  date.year = ToShort(NodeNumber(NthChild(dateTime, 3)));
+  date.month = ToShort(MonthNumber(NthChild(dateTime, 2)));
+  if (date.month == 0) ThrowMacError(kMacFailure);
+  date.day = ToShort(NodeNumber(NthChild(dateTime, 1)));
+  NodeTime(NthChild(dateTime, 4), date.hour, date.minute, date.second);
+  date.zone = ToShort(NodeZoneOffset(NthChild(dateTime, 5)));
+  return date;
+}
+
+void MailHeader::SetDate(HeaderNodeKind kind, const DateRecord& date) {
+  bool isMonth = date.month >= 1 && date.month <= 12;
+  int century = date.year < 40 ? 2000 : date.year < 100 ? 1900 : 0;
+  int zone = std::abs(date.zone);
+
+  NodeId dateTime = NewChild(NewChild(Root(), kind), HeaderNodeKind::DateTimeNode);
+  AddTextNode(dateTime, TwoDigits(date.day));
+  AddTextNode(dateTime, isMonth ? kMonths[static_cast<size_t>(date.month - 1)] : std::string_view());
+  AddTextNode(dateTime, FourDigits(date.year + century));
+  AddTextNode(dateTime, TwoDigits(date.hour) + ":" + TwoDigits(date.minute) + ":" + TwoDigits(date.second));
+  AddTextNode(dateTime, (date.zone < 0 ? "-" : "+") + TwoDigits(zone / 60) + TwoDigits(zone % 60));
+}
+
+MailHeader::MimeVersion MailHeader::GetMimeVersion() const {
+  size_t position = FindField(HeaderNodeKind::MimeVersionField);
+  if (position == 0) return {};
+  std::string text = NodeString(FieldNode(position));
+  size_t dot = std::min(text.find('.'), text.size());
+  long major = DecimalNumber(text.substr(0, dot)).value_or(1);
+  long minor = DecimalNumber(text.substr(std::min(dot + 1, text.size()))).value_or(0);
+  return {static_cast<int16_t>(major), static_cast<int16_t>(minor)};
+}
+
+void MailHeader::SetMimeVersion(int16_t major, int16_t minor) {
+  SetNodeString(FirstFieldNode(HeaderNodeKind::MimeVersionField),
+                std::to_string(major) + "." + std::to_string(minor));
+}
+
+MailHeader::ExtensionFieldView MailHeader::GetExtensionField(size_t position) const {
+  return {NodeString(FieldNode(position)), GetFieldText(position)};
+}
+
+void MailHeader::AddExtensionField(std::string_view name, ConstCharsetText value) {
+  CharsetString nameText;
+  nameText.AssignText(name, kCharsetUsAscii);
+  NodeId field = NewNode(HeaderNodeKind::ExtensionField);
+  SetNodeText(field, nameText.Text().Packed());
+  SetNodeText(NewChild(field, HeaderNodeKind::TextNode), value.Packed());
+  AddChild(Root(), field);
 }
 
 }  // namespace lark

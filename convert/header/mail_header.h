@@ -5,14 +5,31 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "convert/coders/charset_text.h"
-#include "convert/core/byte_buffer.h"
+#include "convert/core/conversion_params.h"
 #include "convert/core/date_record.h"
-#include "convert/header/address_parts.h"
+#include "convert/core/memory_stream.h"
+#include "convert/core/str255.h"
 #include "convert/header/syntax_tree.h"
 
 namespace lark {
+
+// One address as a header holds it.
+struct AddressParts {
+  CharsetString displayName;
+  Str255 localPart;
+  Str255 domain;
+  OutboundOptions options;  // only carried along
+};
+
+using HeaderAddress = AddressParts;
+using HeaderAddressList = std::vector<AddressParts>;
+
+// The text before the first '@', or all of it; and the text behind that '@'.
+std::string_view LocalPartOf(std::string_view address);
+std::string_view DomainPartOf(std::string_view address);
 
 // How a body is coded for the way, as its Content-Transfer-Encoding field says.
 enum class TransferEncoding : uint8_t {

@@ -6,7 +6,7 @@
 #include "convert/coders/charset_registry.h"
 #include "convert/core/byte_table.h"
 #include "convert/core/errors.h"
-#include "convert/inbound/inbound_texts.h"
+#include "convert/desktopmsg/notice_texts.h"
 
 namespace lark {
 namespace {
@@ -129,6 +129,34 @@ MessageEnvelope BuildEnvelope(const MailHeader& header, BodyTraits body) {
   envelope.isReport = header.CountFields(HeaderNodeKind::DispositionField) > 0 ||
                       header.GetContentType() == MailHeader::MediaType{"multipart", "report"};
   return envelope;
+}
+
+namespace {
+
+constexpr std::string_view kDate = "date";
+
+}  // namespace
+
+HeaderValueTable MapHeaderFields(const MailHeader& rawHeader, const MailHeader& header) {
+  HeaderValueTable values;
+  for (size_t position = 1; position <= rawHeader.FieldCount(); ++position) {
+    if (rawHeader.FieldKind(position) != HeaderNodeKind::ExtensionField) continue;
+    try {
+      auto [name, value] = rawHeader.GetExtensionField(position);
+      if (name == kDate || value.TotalSize() >= CharsetString::kCapacity) continue;
+      values.emplace(name, value.ToMacString().View());
+    } catch (const mac_error&) {
+      // A field that can't be shown leaves the others alone.
+    }
+  }
+  if (size_t position = header.FindField(HeaderNodeKind::DateField)) {
+    try {
+      values.emplace(kDate, header.GetDate(position).ToText());
+    } catch (const mac_error&) {
+      // A date that nobody understands counts as none.
+    }
+  }
+  return values;
 }
 
 }  // namespace lark

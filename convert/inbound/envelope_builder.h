@@ -1,5 +1,6 @@
 #pragma once
 
+#include "convert/desktopmsg/field_template.h"
 #include "convert/header/mail_header.h"
 #include "convert/mime/message_envelope.h"
 
@@ -14,5 +15,11 @@ struct BodyTraits {
 // The envelope of a stored message, made from a received header. It is complete whatever the header lacks: a
 // field that can't be read costs only itself, and a message always has a sender and a recipient.
 MessageEnvelope BuildEnvelope(const MailHeader& header, BodyTraits body);
+
+// The fields of a received header that a form may show. `rawHeader` is the header read in HeaderMode::kRaw,
+// `header` the same one in HeaderMode::kFields; only its date is used, as "09-Dec-1998 13:05:07 -0500".
+//
+// Of several fields with one name the first counts. Values that don't fit a short string are left out.
+HeaderValueTable MapHeaderFields(const MailHeader& rawHeader, const MailHeader& header);
 
 }  // namespace lark

@@ -8,13 +8,10 @@
 #include "convert/core/line_tools.h"
 #include "convert/desktopmsg/notice_texts.h"
 #include "convert/header/header_parser.h"
-#include "convert/inbound/body_document.h"
 #include "convert/inbound/envelope_builder.h"
 #include "convert/inbound/form_lookup.h"
-#include "convert/inbound/header_field_list.h"
-#include "convert/inbound/inbound_texts.h"
 #include "convert/inbound/message_composer.h"
-#include "convert/mime/current_text_part.h"
+#include "convert/mime/mail_part.h"
 
 namespace lark {
 namespace {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "convert/coders/charset_registry.h"
+#include "foundation/big_endian.h"
 
 namespace lark {
 namespace {
@@ -198,6 +199,66 @@ std::string DisplayNameToStored(std::string_view displayName) {
     return std::string(displayName.substr(i + 1)).append("|").append(displayName.substr(0, i));
   }
   return StripEnclosingQuotes(displayName);
+}
+
+void ClearStoredAddressLinks(std::string& records) {
+  constexpr size_t kLinksAt = 78;
+  constexpr size_t kLinksSize = 4;
+  for (size_t record = 0; record + AddressList::kRecordSize <= records.size();
+       record += AddressList::kRecordSize) {
+    if (std::string_view(records).substr(record).starts_with(AddressList::kContinuationMark)) continue;
+    records.replace(record + kLinksAt, kLinksSize, kLinksSize, '\0');
+  }
+}
+
+std::string WithoutBlindCopies(std::string_view records) {
+  constexpr size_t kRecipientTypeAt = 36;
+  constexpr char kBlindCopy = 7;
+  std::string kept;
+  bool isBlind = false;
+  for (; records.size() >= AddressList::kRecordSize; records.remove_prefix(AddressList::kRecordSize)) {
+    if (!records.starts_with(AddressList::kContinuationMark))
+      isBlind = records[kRecipientTypeAt] == kBlindCopy;
+    if (!isBlind) kept += records.substr(0, AddressList::kRecordSize);
+  }
+  return kept;
+}
+
+void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType) {
+  std::string records;
+  list.StoreAll(records, recipientType);
+  ClearStoredAddressLinks(records);
+  const char length[] = {static_cast<char>(records.size() >> 8), static_cast<char>(records.size())};
+  file.Write({length, sizeof length});
+  file.Write(records);
+}
+
+namespace {
+
+constexpr size_t kNameField = 32;
+constexpr size_t kAddressField = 32;
+constexpr size_t kContinuationAt = 2;
+
+std::string_view TextAt(std::string_view record, size_t offset, size_t fieldSize) {
+  const std::string_view text = BigEndianReader(record.substr(offset)).PascalText(fieldSize);
+  return text.substr(0, text.find('\0'));
+}
+
+}  // namespace
+
+StoredRecipient ExtractStoredRecipient(std::string_view records) {
+  constexpr size_t kSize = AddressList::kRecordSize;
+  StoredRecipient recipient;
+  for (size_t at = 0; at + kSize <= records.size(); at += kSize) {
+    const std::string_view record = records.substr(at, kSize);
+    if (at > 0 && record.starts_with(AddressList::kContinuationMark)) {
+      recipient.address.Append(TextAt(record, kContinuationAt, kSize - kContinuationAt));
+      continue;
+    }
+    recipient.name.AssignBytes(TextAt(record, 0, kNameField));
+    recipient.address.AssignBytes(TextAt(record, kAddressAt, kAddressField));
+  }
+  return recipient;
 }
 
 }  // namespace lark

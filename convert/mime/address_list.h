@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "convert/core/str255.h"
+#include "convert/core/vello_file.h"
 #include "convert/header/mail_header.h"
 
 namespace lark {
@@ -64,5 +65,24 @@ AddressList AppendAddressEntries(const HeaderAddressList& addresses, uint8_t typ
 // Japanese name the bar may also be half of a character.
 std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator, uint8_t nameCharset);
 std::string DisplayNameToStored(std::string_view displayName);
+
+// Blanks the links and classes of stored address records. They mean something only while a message is in the
+// desktop client's memory.
+void ClearStoredAddressLinks(std::string& records);
+
+// The records without the blind copies among them, which nobody else may see.
+std::string WithoutBlindCopies(std::string_view records);
+
+// Writes the records of one list, with their length in front, at the file's present position.
+void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType);
+
+struct StoredRecipient {
+  Str255 name;  // as it is stored: "Lee|Ann"
+  Str255 address;
+};
+
+// The last recipient in a run of stored address records. An empty run has one without name and address;
+// vello_failure {1, 'StrE'} when the address passes 255 characters.
+StoredRecipient ExtractStoredRecipient(std::string_view records);
 
 }  // namespace lark

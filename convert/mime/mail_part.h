@@ -9,14 +9,41 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/content_mapping.h"
-#include "convert/coders/text_to_lk_styled.h"
+#include "convert/coders/text_to_rtf.h"
 #include "convert/core/byte_stream.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/four_char_code.h"
+#include "convert/core/mac_file_stream.h"
+#include "convert/core/str255.h"
 #include "convert/header/mail_header.h"
-#include "convert/mime/enclosure_writer.h"
 
 namespace lark {
+
+// What a stored message keeps about a file that is enclosed in it.
+struct EnclosureInfo {
+  Str255 name;
+  FourCharCode fileType = kUnknownCode;
+  FourCharCode creator = kUnknownCode;
+  uint16_t finderFlags = 0;
+  int64_t creationTime = 0;      // Unix seconds
+  int64_t modificationTime = 0;  // Unix seconds
+  bool isMessageBody = false;    // holds text of the message itself
+};
+
+// Where the files of a received message go: the writer of the stored message.
+class EnclosureWriter {
+ public:
+  virtual ~EnclosureWriter() = default;
+
+  // Reads each fork to its end; null is an empty fork. A failure leaves the message as it was before.
+  virtual void AddEnclosure(const EnclosureInfo& info, ByteStream* dataFork, ByteStream* resourceFork) = 0;
+  // Reads the data fork of the file and then its resource fork.
+  virtual void AddMacFileEnclosure(const EnclosureInfo& info, MacFileStream& file) = 0;
+
+  virtual size_t EnclosureCount() const = 0;
+  // The message reports that another one couldn't be delivered.
+  virtual void MarkFailedDelivery() = 0;
+};
 
 class CurrentTextPart;
 
@@ -91,5 +118,20 @@ class CMailPart {
 
 // A message has at most this many parts; the last one takes whatever follows.
 inline constexpr size_t kMaxMailParts = 1000;
+
+// A message in the desktop client's own format may come with the same text as HTML. That part isn't in the
+// part tree; it waits here for the conversion, which may still want its text.
+class CurrentTextPart {
+ public:
+  void Keep(std::unique_ptr<CMailPart> part);
+
+  // us-ascii when there is no part. Ask before the stream is taken.
+  uint8_t CurrentPartCharset() const { return part_ ? part_->charset : kCharsetUsAscii; }
+  // The text with CR LF line ends, Japanese as Shift-JIS; null when there is no part or it was taken before.
+  std::unique_ptr<ByteStream> TakeCurrentTextPartStream();
+
+ private:
+  std::unique_ptr<CMailPart> part_;
+};
 
 }  // namespace lark

@@ -9,7 +9,6 @@
 #include "convert/core/line_tools.h"
 #include "convert/core/vello_file.h"
 #include "convert/header/header_parser.h"
-#include "convert/mime/current_text_part.h"
 #include "convert/mime/mail_part.h"
 #include "testing/temporary_home.h"
 

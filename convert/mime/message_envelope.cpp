@@ -1,8 +1,8 @@
 #include "convert/mime/message_envelope.h"
 
+#include "convert/coders/charset_registry.h"
 #include "convert/coders/japanese_text.h"
 #include "convert/core/memory_stream.h"
-#include "convert/mime/current_text_part.h"
 
 namespace lark {
 namespace {

@@ -4,11 +4,10 @@
 
 #include "convert/coders/base64.h"
 #include "convert/coders/quoted_printable.h"
-#include "convert/core/byte_buffer.h"
 #include "convert/core/crlf_converter.h"
+#include "convert/core/errors.h"
+#include "convert/core/memory_stream.h"
 #include "convert/header/header_parser.h"
-#include "convert/mime/doubled_dot_remover.h"
-#include "convert/mime/try_decoding.h"
 #include "platform/text_tables.h"
 
 namespace lark {

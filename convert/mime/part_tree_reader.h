@@ -9,7 +9,6 @@
 #include "convert/core/file_stream.h"
 #include "convert/core/line_tools.h"
 #include "convert/header/mail_header.h"
-#include "convert/mime/current_text_part.h"
 #include "convert/mime/mail_part.h"
 
 namespace lark {

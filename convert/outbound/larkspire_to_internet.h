@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "convert/core/conversion_params.h"
 #include "convert/core/file_stream.h"
-#include "convert/core/outbound_options.h"
 #include "convert/core/vello_file.h"
 
 namespace lark {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "convert/core/outbound_options.h"
+#include "convert/core/conversion_params.h"
 #include "convert/header/mail_header.h"
 #include "convert/mime/message_envelope.h"
 

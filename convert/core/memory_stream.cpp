@@ -1,4 +1,4 @@
-#include "convert/core/byte_buffer.h"
+#include "convert/core/memory_stream.h"
 
 namespace lark {
 

@@ -1,4 +1,4 @@
-#include "convert/coders/rtf_tables.h"
+#include "convert/coders/rtf_document.h"
 
 #include <gtest/gtest.h>
 
@@ -43,4 +43,5 @@ TEST(RtfTables, GiveEachFaceOneNumber) {
 }
 
 }  // namespace
+
 }  // namespace lark
