@@ -4,7 +4,7 @@
 #include "formeditor/form_units.h"
 #include "formeditor/mapped_font_manager.h"
 #include "platform/desktop/scripted_dialogs.h"
-#include "platform/scripted_boxes.h"
+#include "platform/message_box_test_support.h"
 
 namespace lark {
 namespace {

@@ -4,7 +4,7 @@
 #include "formeditor/base_ole_obj.h"
 #include "formeditor/form_test_support.h"
 #include "platform/files.h"
-#include "platform/scripted_boxes.h"
+#include "platform/message_box_test_support.h"
 
 namespace lark {
 namespace {

@@ -5,7 +5,7 @@
 #include <QPrinterInfo>
 
 #include "formeditor/form_test_support.h"
-#include "platform/scripted_boxes.h"
+#include "platform/message_box_test_support.h"
 
 namespace lark {
 namespace {

@@ -106,4 +106,23 @@ void MD5Final(std::span<uint8_t, 16> digest, MD5Context& context) {
   context = {};
 }
 
+std::array<uint8_t, 16> MD5Digest(std::string_view text) {
+  MD5Context context;
+  MD5Init(context);
+  MD5Update(context, text.data(), text.size());
+  std::array<uint8_t, 16> digest;
+  MD5Final(digest, context);
+  return digest;
+}
+
+std::string MD5HexDigest(std::string_view text) {
+  constexpr char kDigits[] = "0123456789abcdef";
+  std::string hex;
+  for (uint8_t byte : MD5Digest(text)) {
+    hex += kDigits[byte >> 4];
+    hex += kDigits[byte & 0xF];
+  }
+  return hex;
+}
+
 }  // namespace lark

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
+#include <string_view>
 
 namespace lark {
 
@@ -17,5 +20,9 @@ void MD5Init(MD5Context& context);
 void MD5Update(MD5Context& context, const void* bytes, size_t length);
 // Clears the context, which may hold a part of a password.
 void MD5Final(std::span<uint8_t, 16> digest, MD5Context& context);
+
+// The digest of a whole text, and the same as 32 small hexadecimal digits.
+std::array<uint8_t, 16> MD5Digest(std::string_view text);
+std::string MD5HexDigest(std::string_view text);
 
 }  // namespace lark

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <string>
 #include <vector>
 
@@ -18,13 +17,7 @@ std::string Digest(const std::vector<std::string>& pieces) {
   MD5Final(digest, context);
   const auto* cleared = reinterpret_cast<const uint8_t*>(&context);
   EXPECT_TRUE(std::all_of(cleared, cleared + sizeof(context), [](uint8_t byte) { return byte == 0; }));
-  std::string text;
-  for (uint8_t byte : digest) {
-    char hex[3];
-    std::snprintf(hex, sizeof(hex), "%02x", byte);
-    text += hex;
-  }
-  return text;
+  return std::string(digest, digest + sizeof(digest));
 }
 
 TEST(Md5, GivesThePublishedDigests) {
@@ -42,7 +35,7 @@ TEST(Md5, GivesThePublishedDigests) {
       {"12345678901234567890123456789012345678901234567890123456789012345678901234567890",
        "57edf4a22be3c955ac49da2e2107b67a"},
   };
-  for (const Case& c : cases) EXPECT_EQ(Digest({c.text}), c.digest) << c.text;
+  for (const Case& c : cases) EXPECT_EQ(MD5HexDigest(c.text), c.digest) << c.text;
 }
 
 TEST(Md5, DoesNotDependOnThePieces) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/zn_country.h"
 #include "platform/resources.h"
 #include "platform/text_tables.h"
 
@@ -13,6 +12,17 @@ constexpr size_t kFirstByte = 0x7F;
 constexpr size_t kTableSize = 129;
 
 }  // namespace
+
+ZnCountry& ZnCountry::Instance() {
+  static ZnCountry country;
+  return country;
+}
+
+bool ZnCountry::IsSingleByte() {
+  constexpr int kJapanese = 932;
+  if (!isSingleByte_) isSingleByte_ = AnsiCodePage() != kJapanese;
+  return *isSingleByte_;
+}
 
 const TransTable& TransTable::Instance() {
   static const TransTable table;

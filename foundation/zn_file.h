@@ -1,13 +1,53 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <iostream>
+#include <streambuf>
+#include <string>
 #include <string_view>
+#include <vector>
 
-#include "foundation/file_buffer.h"
 #include "foundation/file_spec.h"
+#include "foundation/lk_timer.h"
+#include "platform/files.h"
 
 namespace lark {
+
+// The buffer between a stream and a file that others may read and write meanwhile. Reading and writing share
+// one position. A text file has CR LF on the disk where the stream has LF; positions are those on the disk.
+class FileBuffer : public std::streambuf {
+ public:
+  FileBuffer() = default;
+
+  // `isAppending` puts every write at the end, wherever it is by then.
+  bool Open(std::string_view path, FileAccess access, FileCreate create, bool isText, bool isAppending);
+  bool IsOpen() const { return file_.IsOpen(); }
+  // False when any bytes since the open could not be written.
+  bool Close();
+
+ protected:
+  int_type underflow() override;
+  int_type overflow(int_type c) override;
+  int sync() override;
+  pos_type seekoff(off_type offset, std::ios_base::seekdir from, std::ios_base::openmode which) override;
+  pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
+
+ private:
+  bool WritePending();
+  bool WriteToDisk(std::string_view bytes);
+  void ForgetRead();
+  uint64_t ReadPosition() const;
+
+  File file_;
+  bool isText_ = false;
+  bool isAppending_ = false;
+  bool hasLostBytes_ = false;
+  std::string raw_;            // what was last read from the disk
+  uint64_t rawStart_ = 0;      // and where
+  std::string text_;           // the same as the stream sees it
+  std::vector<char> pending_;  // room for what is not yet written
+};
 
 // Bits of an open mode. Without kOpenBinary a file is a text file: LF in the stream is CR LF on the disk.
 // kOpenAtEnd moves to the end after the open, but an open for writing alone empties the file before: to add
@@ -66,5 +106,22 @@ int64_t ZnFileTell(ZnFile& file);
 // Gives `out` a name in `folder` that no file has yet: up to 8 digits from the clock, then the suffix, such
 // as ".EML". Both may be the same object. False when no free name was found.
 bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix = {});
+
+// A file that other programs may hold for a moment. OpenPath tries again every half second, about 30 seconds
+// long, and serves the program's messages meanwhile: any command may run inside it. Open makes one attempt,
+// as with every ZnFile. A file that doesn't exist is not waited for.
+class ZnFileRetryOpen : public ZnFile {
+ public:
+  using ZnFile::ZnFile;
+  ~ZnFileRetryOpen() override;
+
+  // Without the process's LkTimer there is one attempt. A pending quit ends the wait.
+  bool OpenPath(std::string_view path, int mode) override;
+
+ private:
+  void RemoveTimerItem();
+
+  LkTimerItem* timerItem_ = nullptr;
+};
 
 }  // namespace lark

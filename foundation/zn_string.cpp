@@ -1,16 +1,31 @@
 #include "foundation/zn_string.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <istream>
 #include <ostream>
 
-#include "foundation/zn_country.h"
+#include "foundation/big_endian.h"
+#include "foundation/trans_table.h"
 #include "platform/message_box.h"
 #include "platform/resources.h"
 #include "platform/text_tables.h"
 
 namespace lark {
 namespace {
+
+constexpr std::string_view kFlagsAndWidth = "-+ #0123456789.";
+// Sizes of the argument, which the value knows better.
+constexpr std::string_view kSizeModifiers = "hlLqjzt";
+constexpr std::string_view kConversions = "diuxXocsS";
+
+template <typename Value>
+std::string Print(const std::string& conversion, Value value) {
+  const int length = std::snprintf(nullptr, 0, conversion.c_str(), value);
+  std::string text(static_cast<size_t>(std::max(length, 0)), '\0');
+  std::snprintf(text.data(), text.size() + 1, conversion.c_str(), value);
+  return text;
+}
 
 constexpr uint32_t kAttentionText = 35149;
 constexpr uint32_t kStringErrorText = 38409;
@@ -49,6 +64,42 @@ bool IsWholeWord(std::string_view text, size_t index, size_t length) {
 }
 
 }  // namespace
+
+std::string FormatValue::Format(std::string_view flagsAndWidth, char conversion) const {
+  const std::string start = "%" + std::string(flagsAndWidth);
+  if (isText_) return Print(start + 's', std::string(text_).c_str());
+  if (conversion == 'c') return Print(start + 'c', static_cast<int>(number_));
+  const bool isUnsigned = conversion == 'u' || conversion == 'x' || conversion == 'X' || conversion == 'o';
+  if (!isUnsigned) return Print(start + "lld", static_cast<long long>(number_));
+  auto bits = static_cast<unsigned long long>(number_);
+  if (size_ < 8) bits &= (1ULL << (size_ * 8)) - 1;
+  return Print(start + "ll" + conversion, bits);
+}
+
+std::string FormatText(std::string_view format, std::initializer_list<FormatValue> values) {
+  std::string result;
+  auto value = values.begin();
+  size_t position = 0;
+  while (position < format.size()) {
+    const size_t percent = std::min(format.find('%', position), format.size());
+    result += format.substr(position, percent - position);
+    if (percent == format.size()) break;
+
+    const size_t widthEnd = std::min(format.find_first_not_of(kFlagsAndWidth, percent + 1), format.size());
+    const size_t end = std::min(format.find_first_not_of(kSizeModifiers, widthEnd), format.size());
+    const char conversion = end < format.size() ? format[end] : '\0';
+    position = end + 1;
+    if (conversion == '%') {
+      result += '%';
+    } else if (value != values.end() && kConversions.find(conversion) != std::string_view::npos) {
+      result += value->Format(format.substr(percent + 1, widthEnd - percent - 1), conversion);
+      ++value;
+    } else {
+      result += format.substr(percent, position - percent);
+    }
+  }
+  return result;
+}
 
 void ZNString::Assign(const char* text, size_t length) {
   if (!text) return Clear();
@@ -144,10 +195,9 @@ bool ZNString::Equals(std::string_view other) const { return CompareText(*this, 
 bool ZNString::LessThan(std::string_view other) const { return CompareText(*this, other) < 0; }
 
 std::ostream& WriteBaseString(std::ostream& stream, const ZNString& text) {
-  const auto length = static_cast<uint32_t>(text.size());
-  const char bytes[] = {static_cast<char>(length >> 24), static_cast<char>(length >> 16),
-                        static_cast<char>(length >> 8), static_cast<char>(length)};
-  stream.write(bytes, sizeof(bytes));
+  BigEndianWriter length;
+  length.Long(static_cast<uint32_t>(text.size()));
+  stream.write(length.Record().data(), static_cast<std::streamsize>(length.Size()));
   return stream.write(text.data(), static_cast<std::streamsize>(text.size()));
 }
 
@@ -155,9 +205,7 @@ std::istream& ReadBaseString(std::istream& stream, ZNString& text) {
   text.clear();
   char bytes[4];
   if (!stream.read(bytes, sizeof(bytes))) return stream;
-  size_t left = 0;
-  for (char byte : bytes) left = left << 8 | static_cast<uint8_t>(byte);
-  left = std::min(left, kMaxLength);
+  size_t left = std::min<size_t>(BigEndianReader({bytes, sizeof(bytes)}).Long(), kMaxLength);
 
   // In pieces: a damaged length must not ask for memory that no data will fill.
   constexpr size_t kPiece = 0x10000;

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <sstream>
 
-#include "foundation/zn_country.h"
+#include "foundation/trans_table.h"
 #include "platform/message_box.h"
 #include "testing/temporary_home.h"
 

@@ -36,11 +36,6 @@ NetText TextOfDialError(uint32_t code) {
   return error == std::end(kDialErrors) ? NetText::kDialFailed : error->text;
 }
 
-std::string UpperCase(std::string text) {
-  CharUpperBuff(text.data(), text.size());
-  return text;
-}
-
 }  // namespace
 
 RasConnection::DialResult RasConnection::Dial(const DialupNotifier& notifier) {

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "net/link_test_support.h"
-#include "platform/scripted_boxes.h"
+#include "platform/message_box_test_support.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"
 

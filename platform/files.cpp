@@ -194,11 +194,6 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
   return pattern.find_first_not_of('*', p) == pattern.npos;
 }
 
-std::string UpperCase(std::string text) {
-  CharUpperBuff(text.data(), text.size());
-  return text;
-}
-
 }  // namespace
 
 File::~File() { Close(); }
@@ -302,7 +297,7 @@ bool DoesPathExist(std::string_view path) { return GetFileInfo(path).has_value()
 
 std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
   const size_t nameStart = pattern.find_last_of("\\/:") + 1;
-  std::string wanted = UpperCase(std::string(pattern.substr(nameStart)));
+  std::string wanted = UpperCase(pattern.substr(nameStart));
   std::string folder = HostPath(pattern.substr(0, nameStart));
   if (folder.empty() && nameStart == 0) folder = ".";
   if (wanted == "*.*") wanted = "*";

@@ -4,7 +4,7 @@
 
 #include "platform/async_socket.h"
 #include "platform/thread_queue.h"
-#include "platform/window_table.h"
+#include "platform/window_directory.h"
 
 namespace lark {
 

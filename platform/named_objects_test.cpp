@@ -6,7 +6,7 @@
 #include <atomic>
 #include <thread>
 
-#include "platform/peer_process.h"
+#include "platform/peer_process_test_support.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

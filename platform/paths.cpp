@@ -27,12 +27,6 @@ bool IsThere(const std::string& hostPath) {
   return lstat(hostPath.c_str(), &info) == 0;
 }
 
-std::string LowerCase(std::string_view hostName) {
-  std::string text = Utf8ToWindows(hostName);
-  CharLowerBuff(text.data(), text.size());
-  return text;
-}
-
 // Tries both cases of every letter, in byte order. That spares reading a folder of many files for each name
 // that is new there. None when the name isn't ASCII or has so many letters that reading is cheaper; the name
 // itself when no spelling exists.
@@ -65,14 +59,14 @@ std::string SpellingInFolder(const std::string& folder, const std::string& name)
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   if (!entries) return name;
   const bool isInexact = name.find('?') != std::string::npos;
-  const std::string wanted = LowerCase(name);
+  const std::string wanted = LowerCase(Utf8ToWindows(name));
   std::string match;
   int matches = 0;
   while (const dirent* entry = readdir(entries.get())) {
     std::string_view candidate = entry->d_name;
     // Both cases of a letter take equally many bytes.
     if (!isInexact && candidate.size() != name.size()) continue;
-    if (LowerCase(candidate) != wanted) continue;
+    if (LowerCase(Utf8ToWindows(candidate)) != wanted) continue;
     if (matches++ == 0 || candidate < match) match = candidate;
   }
   return matches == 0 || (isInexact && matches > 1) ? name : match;

@@ -15,7 +15,7 @@
 #include <system_error>
 #include <thread>
 
-#include "platform/window_table.h"
+#include "platform/window_directory.h"
 
 namespace lark {
 namespace {

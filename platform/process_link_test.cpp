@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "platform/named_objects.h"
-#include "platform/peer_process.h"
+#include "platform/peer_process_test_support.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

@@ -21,16 +21,11 @@ namespace {
 
 bool HasFolder(std::string_view file) { return file.find_first_of("\\/:") != std::string_view::npos; }
 
-std::string LowerCase(std::string text) {
-  CharLowerBuff(text.data(), text.size());
-  return text;
-}
-
 // The name without its folder and its last extension, in small letters.
 std::string Stem(std::string_view file) {
   const size_t separator = file.find_last_of("\\/:");
   if (separator != std::string_view::npos) file.remove_prefix(separator + 1);
-  return LowerCase(std::string(file.substr(0, file.rfind('.'))));
+  return LowerCase(file.substr(0, file.rfind('.')));
 }
 
 bool IsProgram(const std::string& hostPath) {

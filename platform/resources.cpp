@@ -21,11 +21,7 @@ std::map<BlockKey, std::span<const uint8_t>>& Blocks() {
   return blocks;
 }
 
-BlockKey KeyOf(std::string_view type, std::string_view name) {
-  BlockKey key(type, name);
-  CharUpperBuff(key.second.data(), key.second.size());
-  return key;
-}
+BlockKey KeyOf(std::string_view type, std::string_view name) { return {std::string(type), UpperCase(name)}; }
 
 }  // namespace
 

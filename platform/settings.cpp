@@ -26,10 +26,7 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 bool SameName(std::string_view a, std::string_view b) {
-  std::string first(Trimmed(a)), second(Trimmed(b));
-  CharUpperBuff(first.data(), first.size());
-  CharUpperBuff(second.data(), second.size());
-  return first == second;
+  return UpperCase(Trimmed(a)) == UpperCase(Trimmed(b));
 }
 
 bool IsQuoted(std::string_view text) { return text.size() >= 2 && text.front() == '"' && text.back() == '"'; }

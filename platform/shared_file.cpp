@@ -6,14 +6,25 @@
 #include <unistd.h>
 
 #include <cctype>
+#include <cerrno>
 #include <map>
 #include <mutex>
 
-#include "platform/byte_lock.h"
 #include "platform/paths.h"
 
 namespace lark {
 namespace {
+
+struct flock Range(short type, off_t position) {
+  struct flock range {};
+  range.l_type = type;
+  range.l_whence = SEEK_SET;
+  range.l_start = position;
+  range.l_len = 1;
+  return range;
+}
+
+short TypeOf(ByteLock lock) { return lock == ByteLock::kAlone ? F_WRLCK : F_RDLCK; }
 
 // Whoever holds the file keeps a shared lock on this byte of it.
 constexpr off_t kHeld = 0;
@@ -67,6 +78,29 @@ OpenFiles& Opened() {
 }
 
 }  // namespace
+
+bool LockByte(int file, off_t position, ByteLock lock) {
+  struct flock range = Range(TypeOf(lock), position);
+  while (fcntl(file, F_OFD_SETLKW, &range) != 0) {
+    if (errno != EINTR) return false;
+  }
+  return true;
+}
+
+bool TryLockByte(int file, off_t position, ByteLock lock) {
+  struct flock range = Range(TypeOf(lock), position);
+  return fcntl(file, F_OFD_SETLK, &range) == 0;
+}
+
+void UnlockByte(int file, off_t position) {
+  struct flock range = Range(F_UNLCK, position);
+  fcntl(file, F_OFD_SETLK, &range);
+}
+
+bool IsByteLockedByOthers(int file, off_t position) {
+  struct flock range = Range(F_WRLCK, position);
+  return fcntl(file, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
+}
 
 std::shared_ptr<SharedFile> SharedFile::Open(std::string_view kind, std::string_view name, size_t size,
                                              bool& existed, const std::function<void(void*)>& initialise) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <atomic>
 #include <cstddef>
 #include <functional>
@@ -8,6 +10,17 @@
 #include <string_view>
 
 namespace lark {
+
+// Locks on single bytes of a file, between all who opened it, in this process too. They end with the opened
+// file, so also with a process that was killed. The byte needs not exist.
+
+enum class ByteLock { kShared, kAlone };
+
+// Waits for the lock; for what others hold only for a moment.
+bool LockByte(int file, off_t position, ByteLock lock);
+bool TryLockByte(int file, off_t position, ByteLock lock);
+void UnlockByte(int file, off_t position);
+bool IsByteLockedByOthers(int file, off_t position);
 
 // Memory that processes of one user share by name: a file in the runtime folder that each of them maps. It
 // starts anew, as zeros, when nobody holds it, and is deleted by the last who lets go. Within a process, all

@@ -16,7 +16,7 @@
 
 #include "platform/async_socket.h"
 #include "platform/text_tables.h"
-#include "platform/window_table.h"
+#include "platform/window_directory.h"
 
 namespace lark {
 namespace {

@@ -183,6 +183,18 @@ uint8_t ToUpper(uint8_t letter) { return kUpper[letter]; }
 
 uint8_t ToLower(uint8_t letter) { return kLower[letter]; }
 
+std::string UpperCase(std::string_view text) {
+  std::string upper(text);
+  CharUpperBuff(upper.data(), upper.size());
+  return upper;
+}
+
+std::string LowerCase(std::string_view text) {
+  std::string lower(text);
+  CharLowerBuff(lower.data(), lower.size());
+  return lower;
+}
+
 void CharUpperBuff(char* text, size_t length) {
   std::transform(text, text + length, text, [](char c) { return kUpper[static_cast<uint8_t>(c)]; });
 }

@@ -25,6 +25,8 @@ std::string Utf8ToWindows(std::string_view utf8);
 // Letters of Windows-1252, whatever the locale of the process says.
 uint8_t ToUpper(uint8_t letter);
 uint8_t ToLower(uint8_t letter);
+std::string UpperCase(std::string_view text);
+std::string LowerCase(std::string_view text);
 void CharUpperBuff(char* text, size_t length);
 void CharLowerBuff(char* text, size_t length);
 

@@ -12,7 +12,7 @@
 #include <utility>
 
 #include "platform/async_socket.h"
-#include "platform/window_table.h"
+#include "platform/window_directory.h"
 
 namespace lark {
 namespace {

@@ -1,12 +1,17 @@
 #include "platform/windows.h"
 
+#include <signal.h>
+#include <sys/eventfd.h>
+
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <chrono>
+#include <thread>
 
 #include "platform/process_link.h"
 #include "platform/thread_queue.h"
 #include "platform/window_directory.h"
-#include "platform/window_table.h"
 
 // How a message finds its way: WindowTable knows the windows of this process and the ThreadQueue that each of
 // them is served from. For the others, WindowDirectory tells where their process listens, and ProcessLink
@@ -37,6 +42,25 @@ bool Pass(const Message& message, const AnswerHandler& answer = {}) {
 Show ShowOf(WindowHandle window) {
   const std::optional<WindowRecord> record = WindowDirectory::Get().Read(window);
   return record ? record->show : Show::kHide;
+}
+
+std::atomic<WindowHandle> sessionEndReceiver = kNoWindow;
+int sessionEndSignals = -1;
+
+// A signal handler may not post messages: a thread does.
+void OnSessionEndSignal(int) {
+  const int errorBefore = errno;
+  eventfd_write(sessionEndSignals, 1);
+  errno = errorBefore;
+}
+
+void ForwardSessionEnds() {
+  eventfd_t count;
+  while (eventfd_read(sessionEndSignals, &count) == 0 || errno == EINTR) {
+    if (PostMessage(sessionEndReceiver, kWmEndSession, 1, 0)) continue;
+    signal(SIGTERM, SIG_DFL);
+    raise(SIGTERM);
+  }
 }
 
 }  // namespace
@@ -159,5 +183,20 @@ bool IsWindowVisible(WindowHandle window) { return ShowOf(window) != Show::kHide
 bool IsIconic(WindowHandle window) { return ShowOf(window) == Show::kMinimize; }
 
 bool BringWindowToTop(WindowHandle window) { return PostMessage(window, kWmActivate, 1, 0); }
+
+void SendSessionEndTo(WindowHandle window) {
+  if (sessionEndReceiver.exchange(window) != kNoWindow) return;
+  sessionEndSignals = eventfd(0, EFD_CLOEXEC);
+  std::thread(ForwardSessionEnds).detach();
+  for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
+    struct sigaction action {};
+    sigaction(number, nullptr, &action);
+    if (action.sa_handler == SIG_IGN) continue;  // whoever started the program wants that
+    action = {};
+    action.sa_handler = OnSessionEndSignal;
+    action.sa_flags = SA_RESTART;
+    sigaction(number, &action, nullptr);
+  }
+}
 
 }  // namespace lark

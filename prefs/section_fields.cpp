@@ -1,7 +1,7 @@
 #include "prefs/section_fields.h"
 
 #include "platform/settings.h"
-#include "prefs/login_texts.h"
+#include "prefs/data_folders.h"
 #include "prefs/tagged_scalar.h"
 
 namespace lark {

@@ -27,7 +27,7 @@ std::string NumberToHexText(int32_t value, NumberForm form) {
   return digits;
 }
 
-void StringToUpper(std::string& text) { CharUpperBuff(text.data(), text.size()); }
-void StringToLower(std::string& text) { CharLowerBuff(text.data(), text.size()); }
+void StringToUpper(std::string& text) { text = UpperCase(text); }
+void StringToLower(std::string& text) { text = LowerCase(text); }
 
 }  // namespace lark

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/big_endian.h"
+
 namespace lark {
 namespace {
 
@@ -14,14 +16,13 @@ constexpr size_t kHeaderSize = 8;
 constexpr size_t kKeySize = 4;
 
 uint32_t ReadLong(std::string_view bytes, size_t position) {
-  uint32_t number = 0;
-  for (size_t i = 0; i < 4; ++i) number = number << 8 | static_cast<uint8_t>(bytes[position + i]);
-  return number;
+  return BigEndianReader(bytes.substr(position)).Long();
 }
 
 std::string LongBytes(uint32_t number) {
-  return {static_cast<char>(number >> 24), static_cast<char>(number >> 16), static_cast<char>(number >> 8),
-          static_cast<char>(number)};
+  BigEndianWriter bytes;
+  bytes.Long(number);
+  return bytes.Record();
 }
 
 uint8_t Checksum(uint32_t type) { return ((type >> 24) + (type >> 16) + (type >> 8) + type) & 0x3F; }
@@ -30,7 +31,10 @@ std::string HeaderBytes(uint8_t kind, size_t size, TagCode type) {
   if (size > TaggedValue::kMaxSize) throw assert_error();
   const auto code = static_cast<uint32_t>(type);
   const uint32_t kindAndSum = kind | Checksum(code);
-  return LongBytes(kindAndSum << 24 | static_cast<uint32_t>(size)) + LongBytes(code);
+  BigEndianWriter header;
+  header.Long(kindAndSum << 24 | static_cast<uint32_t>(size));
+  header.Long(code);
+  return header.Record();
 }
 
 }  // namespace

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/message_box_test_support.h"
 #include "platform/named_objects.h"
-#include "platform/scripted_boxes.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

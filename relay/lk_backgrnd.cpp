@@ -6,7 +6,7 @@
 #include "foundation/mac_date.h"
 #include "net/ras_handler.h"
 #include "platform/message_queue.h"
-#include "platform/session_end.h"
+#include "platform/windows.h"
 #include "relay/guarded_call.h"
 #include "relay/relay_texts.h"
 #include "relay/scoped_value.h"

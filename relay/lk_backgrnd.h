@@ -6,7 +6,7 @@
 
 #include "foundation/lk_timer.h"
 #include "net/cs_win_platform_data.h"
-#include "prefs/mailbox_desc.h"
+#include "prefs/account_desc.h"
 #include "relay/backgrnd_lk_comm.h"
 #include "relay/finger_listener.h"
 #include "relay/mail_actions.h"

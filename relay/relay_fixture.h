@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "mailproto/pop3_session_test_support.h"
-#include "platform/scripted_boxes.h"
+#include "platform/message_box_test_support.h"
 #include "relay/lk_backgrnd.h"
 #include "testing/standin/client_user.h"
 #include "testing/standin/desktop_client.h"

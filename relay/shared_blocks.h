@@ -4,7 +4,7 @@
 
 #include "foundation/kernel_objects.h"
 #include "foundation/program_messages.h"
-#include "prefs/mailbox_desc.h"
+#include "prefs/account_desc.h"
 
 namespace lark {
 

@@ -6,7 +6,6 @@
 #include "platform/files.h"
 #include "platform/text_tables.h"
 #include "prefs/data_folders.h"
-#include "store/flush_to_disk.h"
 
 namespace lark {
 namespace {

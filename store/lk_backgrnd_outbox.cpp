@@ -4,15 +4,29 @@
 #include <exception>
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "foundation/big_endian.h"
 #include "foundation/disk_helpers.h"
 #include "foundation/mac_date.h"
+#include "platform/files.h"
 #include "store/base_dir_file.h"
-#include "store/lk_bad_address_file.h"
 
 namespace lark {
 namespace {
+
+FileSpec LockFileOf(std::string_view path) {
+  FileSpec file(path);
+  file.SetPath(".SEM");
+  return file;
+}
+
+std::string OnOneLine(std::string_view text) {
+  std::string line(text.substr(0, text.find_last_not_of("\r\n") + 1));
+  std::ranges::replace_if(
+      line, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  return line;
+}
 
 constexpr char kAddressFiles[] = "*.ADR";
 
@@ -52,6 +66,32 @@ void WriteSendingTime(const FileSpec& storedMessage, uint32_t time) {
 }
 
 }  // namespace
+
+bool LkMailMessageSemaphore::Acquire(std::string_view path) {
+  File lock;
+  const FileError result = lock.Open(LockFileOf(path).GetFullPath(), FileAccess::kWrite,
+                                     FileShare::kReadWrite, FileCreate::kCreateNew);
+  if (result != FileError::kNone) return false;
+  path_ = path;
+  return true;
+}
+
+bool LkMailMessageSemaphore::Release() { return IsHeld() && Release(std::exchange(path_, {})); }
+
+bool LkMailMessageSemaphore::Release(std::string_view path) { return DeleteFileSpec(LockFileOf(path)); }
+
+LkBadAddressFile::LkBadAddressFile(std::string_view path, std::string_view extension) : file_(path) {
+  if (!extension.empty()) file_.SetPath(extension);
+}
+
+bool LkBadAddressFile::Exists() const { return FileExists(file_.GetFullPath()); }
+
+bool LkBadAddressFile::AppendEntry(ZnFile& file, std::string_view address, std::string_view reply) {
+  if (!file.Open(kOpenWrite | kOpenAppend)) return false;
+  file << OnOneLine(address) << '\t' << OnOneLine(reply) << std::endl;
+  const bool isWritten = file.good();
+  return file.Close() && isWritten;
+}
 
 bool LkBackgrndOutbox::MessageFileExists() const {
   return account_ && PathExists(account_->outboxFolder + kAddressFiles);

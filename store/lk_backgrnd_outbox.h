@@ -2,17 +2,60 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "convert/desktopmsg/directory_record.h"
-#include "foundation/directory_scanner.h"
+#include "foundation/disk_helpers.h"
+#include "foundation/zn_file.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/outgoing_mail.h"
-#include "store/lk_mail_message_semaphore.h"
 #include "store/mail_user.h"
 #include "store/message_convert.h"
 
 namespace lark {
+
+// Marks a message of the outbox as being in somebody's hands: by an empty file with its name and the
+// extension ".SEM". The desktop client keeps to the same rule.
+//
+// The lock file outlives the object, and the program: only Release removes it.
+class LkMailMessageSemaphore {
+ public:
+  // `path` is any file of the message. False when somebody has the message, or the lock file can't be made;
+  // the lock that is held already stays.
+  bool Acquire(std::string_view path);
+
+  // Removes the lock of the message that was acquired last. False when none is held, or it was gone already.
+  bool Release();
+  // Removes the lock of any message.
+  static bool Release(std::string_view path);
+
+  bool IsHeld() const { return !path_.empty(); }
+
+  // Leaves the lock file where it is, for good.
+  void Forget() { path_.clear(); }
+
+ private:
+  std::string path_;  // of the message; empty while none is held
+};
+
+// The file of refused recipients beside a message of the outbox: a line for each, its address, a tab and the
+// server's reply. While it exists, the message isn't sent again.
+class LkBadAddressFile {
+ public:
+  // With an extension, the file that has it and otherwise this path.
+  explicit LkBadAddressFile(std::string_view path, std::string_view extension = {});
+
+  bool Exists() const;
+
+  // Makes the file when there is none. A line end inside the texts becomes a blank, so a server can't add
+  // lines of its own.
+  static bool AppendEntry(ZnFile& file, std::string_view address, std::string_view reply);
+
+ private:
+  FileSpec file_;
+};
 
 // Turns the outbox into a sequence of messages for the SMTP session. The desktop client leaves two files for
 // each: the stored message (".EML") and the list of its recipients (".ADR"). Recipients that want the message

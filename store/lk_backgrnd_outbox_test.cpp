@@ -3,12 +3,54 @@
 #include <gtest/gtest.h>
 
 #include "foundation/mac_date.h"
+#include "platform/files.h"
 #include "prefs/tagged_scalar.h"
 #include "store/kill_test_support.h"
 #include "store/mail_folders_test_support.h"
+#include "testing/temporary_home.h"
 
 namespace lark {
 namespace {
+
+TEST(LkMailMessageSemaphore, LocksAMessageByAFileBesideIt) {
+  TemporaryHome home;
+  LkMailMessageSemaphore lock;
+  EXPECT_TRUE(lock.Acquire(home.Path("1.ADR")));
+  EXPECT_EQ(home.Read("1.SEM"), "");
+  EXPECT_FALSE(LkMailMessageSemaphore().Acquire(home.Path("1")));
+  EXPECT_TRUE(lock.Release());
+  EXPECT_FALSE(lock.Release());
+  EXPECT_FALSE(FileExists(home.Path("1.SEM")));
+}
+
+TEST(LkMailMessageSemaphore, NeverRemovesTheLockOfAnother) {
+  TemporaryHome home;
+  home.Write("2.SEM", "");
+  LkMailMessageSemaphore lock;
+  EXPECT_FALSE(lock.Acquire(home.Path("2.ADR")));
+  EXPECT_FALSE(lock.Release());
+  EXPECT_TRUE(lock.Acquire(home.Path("1.ADR")));
+  EXPECT_FALSE(lock.Acquire(home.Path("2.ADR")));
+  EXPECT_TRUE(lock.Release());
+  EXPECT_TRUE(FileExists(home.Path("2.SEM")));
+  EXPECT_FALSE(FileExists(home.Path("1.SEM")));
+}
+
+TEST(LkBadAddressFile, HoldsALineForEachRefusedRecipient) {
+  TemporaryHome home;
+  const std::string message = home.Write("1.ADR", "");
+  const LkBadAddressFile badAddresses(message, ".ERR");
+  EXPECT_FALSE(badAddresses.Exists());
+
+  ZnFile file(home.Path("1.ERR"));
+  EXPECT_TRUE(LkBadAddressFile::AppendEntry(file, "a@b", " 550-no\r\n550 ann@b\tok\r\n"));
+  EXPECT_TRUE(LkBadAddressFile::AppendEntry(file, "c@d", ""));
+  EXPECT_TRUE(badAddresses.Exists());
+  EXPECT_EQ(home.Read("1.ERR"), "a@b\t 550-no  550 ann@b\tok\r\nc@d\t\r\n");
+
+  ZnFile nowhere(home.Path("absent\\1.ERR"));
+  EXPECT_FALSE(LkBadAddressFile::AppendEntry(nowhere, "a@b", ""));
+}
 
 using Names = std::vector<std::string>;
 
@@ -190,4 +232,5 @@ TEST(OutboxThatIsKilled, LosesNoMessage) {
 }
 
 }  // namespace
+
 }  // namespace lark

@@ -6,8 +6,7 @@
 #include "foundation/disk_helpers.h"
 #include "platform/files.h"
 #include "store/base_dir_file.h"
-#include "store/flush_to_disk.h"
-#include "store/lk_bad_address_file.h"
+#include "store/lk_backgrnd_outbox.h"
 
 namespace lark {
 namespace {

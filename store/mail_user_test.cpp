@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "prefs/tagged_scalar.h"
-#include "store/lk_installable_defaults.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

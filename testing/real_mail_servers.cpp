@@ -15,7 +15,7 @@
 namespace lark {
 namespace {
 
-std::string ScriptPath() { return std::filesystem::path(__FILE__).replace_extension(".py"); }
+constexpr char kScript[] = TESTING_FOLDER "/real_mail_servers.py";
 
 }  // namespace
 
@@ -37,12 +37,11 @@ RealMailServers::RealMailServers() {
   if (pipe2(input.data(), O_CLOEXEC) != 0 || pipe2(output.data(), O_CLOEXEC) != 0) {
     throw std::runtime_error("no pipe can be made");
   }
-  const std::string script = ScriptPath();
   process_ = fork();
   if (process_ == 0) {
     dup2(input[0], STDIN_FILENO);
     dup2(output[1], STDOUT_FILENO);
-    execl("/usr/bin/python3", "python3", script.c_str(), folder, nullptr);
+    execl("/usr/bin/python3", "python3", kScript, folder, nullptr);
     _exit(127);
   }
   close(input[0]);

@@ -27,12 +27,6 @@ constexpr EncodingName kEncodingNames[] = {
     {"uuencode", TransferEncoding::kUuencode},
 };
 
-std::string LowerCase(std::string_view text) {
-  std::string lower(text);
-  CharLowerBuff(lower.data(), lower.size());
-  return lower;
-}
-
 }  // namespace
 
 MailHeader::MediaType MailHeader::GetContentType() const {

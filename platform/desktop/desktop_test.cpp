@@ -21,10 +21,10 @@
 #include "platform/desktop/sounds.h"
 #include "platform/desktop/tray_icon.h"
 #include "platform/desktop/window_presence.h"
+#include "platform/message_box_test_support.h"
 #include "platform/message_queue.h"
 #include "platform/paths.h"
 #include "platform/resources.h"
-#include "platform/scripted_boxes.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

@@ -6,9 +6,8 @@
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "prefs/data_folders.h"
-#include "prefs/login_texts.h"
 #include "prefs/pref_store.h"
-#include "store/dir_file_layout.h"
+#include "store/base_dir_file.h"
 
 namespace lark {
 namespace {

@@ -1,4 +1,4 @@
-#include "prefs/user_folders.h"
+#include "prefs/data_folders.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,6 @@
 #include "platform/paths.h"
 #include "platform/settings.h"
 #include "prefs/account_sections.h"
-#include "prefs/data_folders.h"
 #include "prefs/pref_store.h"
 #include "testing/temporary_home.h"
 
@@ -99,4 +98,5 @@ TEST(ReadUserName, TakesOnlyPlainFolderNames) {
 }
 
 }  // namespace
+
 }  // namespace lark

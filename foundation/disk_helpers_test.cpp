@@ -1,8 +1,7 @@
-#include "foundation/directory_scanner.h"
+#include "foundation/disk_helpers.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/disk_helpers.h"
 #include "platform/paths.h"
 #include "testing/temporary_home.h"
 
@@ -75,4 +74,5 @@ TEST(DiskHelpers, TestAndChangeFilesByPath) {
 }
 
 }  // namespace
+
 }  // namespace lark

@@ -1,4 +1,4 @@
-#include "foundation/s_list.h"
+#include "foundation/zn_container.h"
 
 #include <algorithm>
 #include <iterator>
