@@ -138,9 +138,11 @@ std::string MadeFolder(const std::string& hostPath) {
   return PathFromHost(hostPath);
 }
 
+std::string ConfigurationFolder() { return FolderFromVariable("XDG_CONFIG_HOME", "/.config"); }
+
 std::string SettingsFolder() {
   std::string folder = FolderInLarkHome("Windows");
-  return folder.empty() ? FolderFromVariable("XDG_CONFIG_HOME", "/.config") + "/larkspire" : folder;
+  return folder.empty() ? ConfigurationFolder() + "/larkspire" : folder;
 }
 
 }  // namespace
@@ -184,6 +186,11 @@ std::string GetTempPath() {
 std::string GetApplicationDataFolder() {
   std::string folder = FolderInLarkHome("Data");
   return MadeFolder(folder.empty() ? FolderFromVariable("XDG_DATA_HOME", "/.local/share") : folder);
+}
+
+std::string GetMenuFolder() {
+  std::string folder = FolderInLarkHome("Config");
+  return MadeFolder((folder.empty() ? ConfigurationFolder() : folder) + "/menus/applications-merged");
 }
 
 std::string RuntimeFolder() {

@@ -22,6 +22,7 @@ std::string GetWindowsDirectory();  // settings, log and current-user file
 std::string GetSystemDirectory();
 std::string GetTempPath();  // ends in a backslash
 std::string GetApplicationDataFolder();
+std::string GetMenuFolder();  // what programs add to the user's application menu
 
 // Where named objects and window sockets lie: a host path, mode 0700. Throws std::runtime_error when another
 // user has taken its place.

@@ -34,19 +34,6 @@ bool IsProgram(const std::string& hostPath) {
          access(hostPath.c_str(), X_OK) == 0;
 }
 
-// Empty when there is none.
-std::string FindProgram(std::string_view file) {
-  if (!HasFolder(file)) {
-    const std::string beside = FindProgram(GetProgramFolder() + "\\" + std::string(file));
-    return beside.empty() ? WindowsToUtf8(file) : beside;
-  }
-  const std::string asNamed = HostPath(file);
-  if (IsProgram(asNamed)) return asNamed;
-  const std::string folder(file.substr(0, file.find_last_of("\\/:") + 1));
-  const std::string native = HostPath(folder + Stem(file));
-  return IsProgram(native) ? native : "";
-}
-
 // The program starts with every signal as usual, and outlives the terminal of this one.
 class SpawnSettings {
  public:
@@ -78,6 +65,18 @@ class SpawnSettings {
 };
 
 }  // namespace
+
+std::string FindProgram(std::string_view file) {
+  if (!HasFolder(file)) {
+    const std::string beside = FindProgram(GetProgramFolder() + "\\" + std::string(file));
+    return beside.empty() ? WindowsToUtf8(file) : beside;
+  }
+  const std::string asNamed = HostPath(file);
+  if (IsProgram(asNamed)) return asNamed;
+  const std::string folder(file.substr(0, file.find_last_of("\\/:") + 1));
+  const std::string native = HostPath(folder + Stem(file));
+  return IsProgram(native) ? native : "";
+}
 
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments,
                   std::string_view workingFolder) {

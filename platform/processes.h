@@ -7,10 +7,14 @@
 
 namespace lark {
 
-// Starts a program without a shell and doesn't wait for it. A name such as "C:\lark\LARKDESK.EXE" finds the
-// native program "larkdesk" of that folder when the name itself isn't there. A name without a folder is
-// looked for beside the running program, then where the user's programs lie. Arguments go as they are. False
-// when the program can't be started.
+// The host's spelling of a program's file. A name such as "C:\lark\LARKDESK.EXE" finds the native program
+// "larkdesk" of that folder when the name itself isn't there. A name without a folder is looked for beside
+// the running program; otherwise it stays as it is, for the system to look where the user's programs lie.
+// Empty when the folder has no such program.
+std::string FindProgram(std::string_view file);
+
+// Starts a program without a shell and doesn't wait for it. FindProgram finds its file; arguments go as they
+// are. False when the program can't be started.
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments = {},
                   std::string_view workingFolder = {});
 

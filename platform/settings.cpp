@@ -1,15 +1,11 @@
 #include "platform/settings.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cerrno>
 #include <charconv>
 #include <vector>
 
 #include "platform/files.h"
+#include "platform/folder_lock.h"
 #include "platform/paths.h"
 #include "platform/text_tables.h"
 
@@ -102,25 +98,6 @@ class IniText {
 
   std::string lineEnd_;
   std::vector<std::string> lines_;
-};
-
-// Holds the folder of a settings file while one program reads, changes and writes the file, so that no change
-// of another gets lost.
-class FolderLock {
- public:
-  explicit FolderLock(std::string_view folder)
-      : descriptor_(open(HostPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    while (flock(descriptor_, LOCK_EX) != 0 && errno == EINTR) {
-    }
-  }
-  ~FolderLock() {
-    if (descriptor_ >= 0) close(descriptor_);
-  }
-  FolderLock(const FolderLock&) = delete;
-  FolderLock& operator=(const FolderLock&) = delete;
-
- private:
-  int descriptor_;
 };
 
 std::string SettingsPath(std::string_view file) {

@@ -1,0 +1,113 @@
+#include "platform/menu_groups.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/text_tables.h"
+
+namespace lark {
+namespace {
+
+constexpr std::string_view kName = "larkgroups-";
+
+// A folder of the user's data that all programs share.
+std::string DataFolder(std::string_view name) {
+  const std::string folder = GetApplicationDataFolder() + "\\" + std::string(name);
+  CreateDirectory(folder);
+  return folder;
+}
+
+std::string MenuName(int group) { return std::string(kName) + std::to_string(group); }
+
+std::string Category(int group) { return "X-" + MenuName(group); }
+
+std::string MenuText(int group, const std::string& directory) {
+  return "<!DOCTYPE Menu PUBLIC \"-//freedesktop//DTD Menu 1.0//EN\"\n"
+         " \"http://www.freedesktop.org/standards/menu-spec/1.0/menu.dtd\">\n"
+         "<Menu>\n"
+         "  <Name>Applications</Name>\n"
+         "  <Menu>\n"
+         "    <Name>" +
+         MenuName(group) +
+         "</Name>\n"
+         "    <DefaultAppDirs/>\n"
+         "    <DefaultDirectoryDirs/>\n"
+         "    <Directory>" +
+         directory +
+         "</Directory>\n"
+         "    <Include><Category>" +
+         Category(group) +
+         "</Category></Include>\n"
+         "  </Menu>\n"
+         "</Menu>\n";
+}
+
+// Every word in quotes, so that nothing in it has a meaning of its own.
+std::string ExecLine(const std::vector<std::string>& command) {
+  constexpr std::string_view kSpecial = "\"`$\\";
+  std::string line;
+  for (const std::string& word : command) {
+    line += line.empty() ? "\"" : " \"";
+    for (const char c : word) {
+      if (kSpecial.find(c) != kSpecial.npos) line += '\\';
+      if (c == '%') line += '%';
+      line += c;
+    }
+    line += '"';
+  }
+  return line;
+}
+
+// A name without a folder is one of the desktop's own pictures.
+std::string IconName(const std::string& icon) {
+  return icon.find_first_of("\\/") == icon.npos ? WindowsToUtf8(icon) : HostPath(icon);
+}
+
+}  // namespace
+
+MenuGroups::MenuGroups()
+    : menuFolder_(GetMenuFolder()),
+      lock_(menuFolder_),
+      groups_(DataFolder("desktop-directories"), std::string(kName), ".directory") {}
+
+DesktopEntries MenuGroups::Items(int group) const {
+  return {DataFolder("applications"), MenuName(group) + "-", ".desktop"};
+}
+
+std::vector<std::string> MenuGroups::Names() const {
+  std::vector<std::string> names;
+  for (const int group : groups_.Numbers()) names.push_back(groups_.Name(group));
+  return names;
+}
+
+// A group exists while it has its name: that comes last, and goes before the menu does.
+bool MenuGroups::Create(std::string_view name) {
+  if (Find(name)) return true;
+  const int group = groups_.FirstFreeNumber();
+  const std::string menu = menuFolder_ + "\\" + MenuName(group) + ".menu";
+  return WriteWholeFile(menu, MenuText(group, groups_.FileName(group))) == FileError::kNone &&
+         groups_.Write(group, name, {{"Type", "Directory"}});
+}
+
+void MenuGroups::Delete(int group) {
+  const DesktopEntries items = Items(group);
+  for (const int item : items.Numbers()) items.Delete(item);
+  groups_.Delete(group);
+  DeleteFile(menuFolder_ + "\\" + MenuName(group) + ".menu");
+}
+
+bool MenuGroups::AddItem(int group, const Item& item, std::optional<int> place) {
+  const DesktopEntries items = Items(group);
+  const std::vector<int> taken = items.Numbers();
+  const bool isPlaceFree = place && std::find(taken.begin(), taken.end(), *place) == taken.end();
+  const int number = items.Find(item.name).value_or(isPlaceFree ? *place : items.FirstFreeNumber());
+
+  DesktopEntries::Keys keys{
+      {"Type", "Application"}, {"Categories", Category(group) + ";"}, {"Exec", ExecLine(item.command)}};
+  if (!item.workingFolder.empty()) keys.emplace_back("Path", HostPath(item.workingFolder));
+  if (!item.icon.empty()) keys.emplace_back("Icon", IconName(item.icon));
+  return items.Write(number, item.name, keys);
+}
+
+}  // namespace lark
