@@ -1,20 +1,12 @@
 #include "formeditor/base_object.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "formeditor/form_file_format.h"
 #include "formeditor/form_units.h"
 #include "formeditor/forms_doc.h"
 
 namespace lark {
-namespace {
-
-bool FitsFormFile(int value) {
-  return value >= std::numeric_limits<int16_t>::min() && value <= std::numeric_limits<int16_t>::max();
-}
-
-}  // namespace
 
 CBaseObject::CBaseObject(CLKFormsDoc& document, ObjectType type, const QSize& minSize,
                          TrackerBorder trackerBorder)
@@ -57,17 +49,16 @@ void CBaseObject::Write(BigEndianWriter& file) {
   file.Word(static_cast<uint16_t>(type_));
 }
 
-void CBaseObject::Serialize(QDataStream& stream) const { stream << bounds_; }
+void CBaseObject::Serialize(QDataStream& stream) const {
+  for (int edge : {bounds_.left(), bounds_.top(), RightEdge(bounds_), BottomEdge(bounds_)}) {
+    stream << static_cast<qint16>(edge);
+  }
+}
 
 void CBaseObject::Deserialize(QDataStream& stream) {
-  QRect bounds;
-  stream >> bounds;
-  const int edges[] = {bounds.left(), bounds.top(), RightEdge(bounds), BottomEdge(bounds)};
-  if (bounds.isEmpty() || !std::ranges::all_of(edges, FitsFormFile)) {
-    stream.setStatus(QDataStream::ReadCorruptData);
-    return;
-  }
-  SetBounds(bounds);
+  qint16 left, top, right, bottom;
+  stream >> left >> top >> right >> bottom;
+  SetBounds(RectOfEdges(left, top, right, bottom));
 }
 
 void CBaseObject::DrawBox(QPainter& painter, const QRect& box, int lineWidth) {

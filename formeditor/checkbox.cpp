@@ -13,7 +13,6 @@ namespace {
 
 constexpr QSize kMinSize(14, 16);
 constexpr int kBoxSize = 11;
-constexpr int kLabelPoints = 10;
 constexpr size_t kMaxStoredLabel = 254;
 
 }  // namespace
@@ -46,7 +45,9 @@ QRect CCheckbox::GetLabelRect() const {
   return RectOfEdges(bounds.left() + 18, GetBoxRect().top() - 3, RightEdge(bounds), BottomEdge(bounds));
 }
 
-QFont CCheckbox::GetLabelFont() { return MakeFormFont(LoadString(FormString::kDefaultFace), kLabelPoints); }
+QFont CCheckbox::GetLabelFont() {
+  return MakeFormFont(LoadString(FormString::kDefaultFace), kDefaultPointSize);
+}
 
 void CCheckbox::Draw(QPainter& painter, DrawTarget target) const {
   const QRect box = GetBoxRect();

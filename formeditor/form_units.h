@@ -8,6 +8,7 @@ namespace lark {
 // Forms are measured in pixels of a screen with 96 of them to the inch, whatever the screen is; x grows to
 // the right and y downward from the page's corner. Form files hold the same numbers.
 inline constexpr int kFormUnitsPerInch = 96;
+inline constexpr int kPointsPerInch = 72;  // of type
 
 // A rectangle covers its left and top edge, but not its right and bottom edge: these are the operations to
 // use, as QRect::right() and bottom() answer the last covered pixel. Edges may stand in the wrong order.

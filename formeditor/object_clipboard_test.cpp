@@ -60,17 +60,23 @@ TEST_F(ObjectClipboardTest, RefusesDamageWhole) {
     EXPECT_FALSE(DeserializeObjects(whole.first(length), other)) << length;
   }
   EXPECT_FALSE(DeserializeObjects(whole + '\0', other));
+  EXPECT_FALSE(DeserializeObjects("anything", other));
+  EXPECT_EQ(other.GetObjects().size(), 0u);
+
+  // What still makes sense can be shown, however odd it is.
   std::mt19937 random(1);
+  int odd = 0;
   for (int i = 0; i < 300; ++i) {
     QByteArray damaged = whole;
     damaged[random() % damaged.size()] = static_cast<char>(random());
-    auto objects = DeserializeObjects(damaged, other);
+    CLKFormsDoc form;
+    auto objects = DeserializeObjects(damaged, form);
     if (!objects) continue;
-    for (const auto& object : *objects)
-      EXPECT_TRUE(QRect(-40000, -40000, 80000, 80000).contains(object->GetBounds()));
+    form.AddObjects(std::move(*objects));
+    Paint(form);
+    ++odd;
   }
-  EXPECT_FALSE(DeserializeObjects("anything", other));
-  EXPECT_EQ(other.GetObjects().size(), 0u);
+  EXPECT_GT(odd, 0);
 }
 
 }  // namespace

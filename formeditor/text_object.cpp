@@ -11,8 +11,6 @@ namespace {
 
 enum StyleBits : uint8_t { kBold = 1, kItalic = 2, kUnderline = 4 };
 
-constexpr int kPointsPerInch = 72;
-
 // Files hold the size in form units: rounded down when written and up when read, it comes back unchanged.
 int ToStoredSize(int points) { return points * kFormUnitsPerInch / kPointsPerInch; }
 int FromStoredSize(int size) { return (size * kPointsPerInch + kFormUnitsPerInch - 1) / kFormUnitsPerInch; }

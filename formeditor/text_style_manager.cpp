@@ -11,8 +11,6 @@
 namespace lark {
 namespace {
 
-constexpr int kDefaultPoints = 10;
-constexpr int kPointsPerInch = 72;
 constexpr uint16_t kNumberOfArial = 21;
 
 }  // namespace
@@ -27,7 +25,7 @@ QFont MakeFormFont(const std::string& face, int points) {
 }
 
 CTextStyleManager::CTextStyleManager(CBaseObject& element)
-    : element_(element), face_(LoadString(FormString::kDefaultFace)), points_(kDefaultPoints) {}
+    : element_(element), face_(LoadString(FormString::kDefaultFace)), points_(kDefaultPointSize) {}
 
 CTextStyleManager::CTextStyleManager(CBaseObject& element, const CTextStyleManager& source)
     : element_(element),

@@ -14,6 +14,7 @@ class CBaseObject;
 enum class TextAlignment : int8_t { kLeft = 0, kCenter = 1, kRight = -1 };
 
 inline constexpr int kTwipsPerPoint = 20;
+inline constexpr int kDefaultPointSize = 10;
 inline constexpr int kMaxPointSize = 1638;
 
 // A font for painting in form units. Its letters keep their distances at every scale.
