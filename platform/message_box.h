@@ -19,6 +19,7 @@ constexpr uint32_t kBoxIconQuestion = 0x20;
 constexpr uint32_t kBoxIconExclamation = 0x30;
 constexpr uint32_t kBoxIconInformation = 0x40;
 constexpr uint32_t kBoxPicture = 0xF0;
+constexpr uint32_t kBoxSecondIsDefault = 0x100;
 constexpr uint32_t kBoxTaskModal = 0x2000;
 
 constexpr int kAnswerOk = 1;

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace lark {
+
+// Forms lie in one folder that all users of the computer share, and in one folder of each mail user. Users
+// are known by their key ("Lee|Ann"). Folders of forms end in a backslash; they need not exist yet.
+
+// The keys of the mail users, one after the other. The first question reads them; while there are none, each
+// question looks again.
+class DataPathIni {
+ public:
+  // False when there are no users.
+  bool LoadUsers();
+
+  // A list that was handed out once stays at its end.
+  std::optional<std::string> FirstUser();
+  std::optional<std::string> NextUser();
+
+  // Without a backslash at the end. None when no folder belongs to the key.
+  static std::optional<std::string> GetUserDataFolder(std::string_view key);
+
+ private:
+  std::vector<std::string> users_;
+  size_t next_ = 0;
+};
+
+// Empty when the user has no data folder.
+std::string GetUserFormsFolder(std::string_view key);
+
+// The folder of the shared forms: that of the desktop product, or one of our own in the data folder while no
+// installation is recorded. When the recorded one is gone, the user is told, and the answer is empty.
+std::string GetInstallFolder();
+
+// "Ann Lee" for "Lee|Ann".
+std::string FormatUserName(std::string_view key);
+
+// The path of a new form file for this title: a number tells it from forms that are there. Characters that
+// would lead elsewhere or that some disks refuse are replaced. The file `replaced`, which is about to go, is
+// free. Empty when too many names are taken.
+std::string MakeUniqueFileName(std::string_view folder, std::string_view title, std::string_view replaced);
+
+}  // namespace lark

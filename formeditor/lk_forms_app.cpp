@@ -1,0 +1,154 @@
+#include "formeditor/lk_forms_app.h"
+
+#include <QFileInfo>
+
+#include "formeditor/editor_icons.h"
+#include "formeditor/editor_texts.h"
+#include "formeditor/form_catalogue.h"
+#include "formeditor/form_texts.h"
+#include "formeditor/open_form.h"
+#include "formeditor/recent_forms.h"
+#include "formeditor/save_form.h"
+#include "platform/desktop/about_library.h"
+#include "platform/desktop/dialogs.h"
+#include "platform/message_box.h"
+#include "platform/message_queue.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
+#include "platform/windows.h"
+
+namespace lark {
+namespace {
+
+constexpr int kPlainForm = 0;
+constexpr char kFormEditorWindowClass[] = "LarkspireFormEditorClass";
+constexpr char kClientMainWindowClass[] = "LarkspireMainWindow";
+constexpr uint32_t kFormsChanged = 17;
+
+}  // namespace
+
+CLKFormsApp::CLKFormsApp() = default;
+
+CLKFormsApp::~CLKFormsApp() { DestroyWindow(session_); }
+
+bool CLKFormsApp::InitInstance(const std::vector<std::string>& arguments) {
+  if (!ActivatePreviousInstance()) return false;
+  frame_ = std::make_unique<CMainFrame>();
+  presence_ = std::make_unique<WindowPresence>(*frame_, kFormEditorWindowClass);
+  session_ = CreateMessageWindow(
+      "", "", [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+        if (message == kWmEndSession) OnEndSession();
+        return DefWindowProc(window, message, wParam, lParam);
+      });
+  SendSessionEndTo(session_);
+  QObject::connect(frame_.get(), &CMainFrame::NewWanted, [this] { OnFileNew(); });
+  QObject::connect(frame_.get(), &CMainFrame::OpenWanted, [this] { OnFileOpen(); });
+  QObject::connect(frame_.get(), &CMainFrame::AboutWanted, [this] { ShowAbout(); });
+  QObject::connect(frame_.get(), &CMainFrame::RecentFormWanted,
+                   [this](const std::string& path) { OpenDocumentFile(path); });
+  QObject::connect(frame_.get(), &CMainFrame::Closed, [] { PostQuitMessage(0); });
+  ShowRecentForms();
+
+  for (const std::string& file : arguments) {
+    if (!OpenDocumentFile(
+            PathFromHost(QFileInfo(QString::fromStdString(file)).absoluteFilePath().toStdString()))) {
+      return false;
+    }
+  }
+  if (arguments.empty()) OnFileNew();
+  frame_->show();
+  return true;
+}
+
+bool CLKFormsApp::ActivatePreviousInstance() {
+  const WindowHandle other = FindWindow(kFormEditorWindowClass, "");
+  if (other == kNoWindow) return true;
+  if (IsIconic(other)) ShowWindow(other, Show::kRestore);
+  BringWindowToTop(other);
+  return false;
+}
+
+std::unique_ptr<CLKFormsDoc> CLKFormsApp::MakeDocument() {
+  auto document = std::make_unique<CLKFormsDoc>();
+  document->SetPlaceChooser(ChoosePlace);
+  QObject::connect(document.get(), &CLKFormsDoc::PlaceChanged, [this, form = document.get()] {
+    if (!form->GetPathName().empty()) AddRecentForm(form->GetPathName());
+  });
+  return document;
+}
+
+void CLKFormsApp::OnFileNew() { frame_->AddForm(MakeDocument()); }
+
+void CLKFormsApp::OnFileOpen() {
+  COpenForm dialog;
+  if (RunDialog(dialog) != QDialog::Accepted || !OpenDocumentFile(dialog.GetPath())) return;
+  frame_->GetActiveView()->GetDocument().SetPlace(dialog.Access(), dialog.Owner());
+}
+
+bool CLKFormsApp::OpenDocumentFile(const std::string& path) {
+  if (frame_->ActivateForm(path)) return true;
+  std::unique_ptr<CLKFormsDoc> document = MakeDocument();
+  if (!document->OnOpenDocument(path)) {
+    RemoveRecentForm(path);
+    ShowRecentForms();
+    return false;
+  }
+  frame_->AddForm(std::move(document));
+  return true;
+}
+
+void CLKFormsApp::AddRecentForm(const std::string& path) {
+  lark::AddRecentForm(path);
+  ShowRecentForms();
+}
+
+void CLKFormsApp::ShowRecentForms() {
+  std::vector<CMainFrame::RecentForm> forms;
+  for (const std::string& path : LoadRecentForms()) {
+    const std::string title = ReadFormTitle(path);
+    forms.push_back({title.empty() ? path : title, path});
+  }
+  frame_->SetRecentForms(forms);
+}
+
+std::optional<FormPlace> CLKFormsApp::ChoosePlace(const FormPlace& proposal) {
+  CSaveForm dialog(proposal.title, proposal.access, proposal.owner, kPlainForm);
+  if (RunDialog(dialog) != QDialog::Accepted) return std::nullopt;
+  FormPlace place;
+  place.title = dialog.Title();
+  place.access = dialog.Access();
+  place.owner = dialog.Owner();
+  place.path = dialog.GetFormPath();
+  place.replacedPath = dialog.ReplacedForm();
+  if (place.path.empty()) {
+    MessageBox(kNoWindow, LoadString(FormString::kSaveFailed), LoadString(FormString::kSaveErrorCaption),
+               kBoxOk | kBoxIconExclamation);
+    return std::nullopt;
+  }
+  NotifyClient();
+  return place;
+}
+
+bool CLKFormsApp::NotifyClient() {
+  return PostMessage(FindWindow(kClientMainWindowClass, ""), kWmUser, kFormsChanged, 0);
+}
+
+void CLKFormsApp::ShowAbout() {
+  AddAboutPictures();
+  const AboutBox about = {.library = "LARKCREDITS.DLL",
+                          .exportName = LoadString(EditorText::kAboutExport),
+                          .framedPicture = kFramedAboutPicture,
+                          .plainPicture = kPlainAboutPicture,
+                          .version = LoadString(EditorText::kVersion),
+                          .entries = LoadString(EditorText::kAboutCredits)};
+  ShowAboutFromLibrary(about, frame_.get());
+}
+
+// The bars start where they always do; their layout is kept for other programs.
+void CLKFormsApp::OnEndSession() {
+  WriteRegistryText(RegistryRoot::kCurrentUser, kEditorKey, "BarSettings",
+                    frame_->saveState().toHex().toStdString());
+  frame_->close();
+}
+
+}  // namespace lark

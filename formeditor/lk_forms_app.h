@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "formeditor/main_frame.h"
+#include "platform/desktop/window_presence.h"
+
+namespace lark {
+
+// The form editor as a whole: one of it runs at a time. It opens forms, remembers the last ones, and tells
+// the desktop client when a form was saved under a name.
+class CLKFormsApp {
+ public:
+  CLKFormsApp();
+  ~CLKFormsApp();
+
+  // False when the program has nothing to do: another editor runs and is in front now, or the form can't be
+  // opened, or was only to be printed. Arguments are host paths.
+  bool InitInstance(const std::vector<std::string>& arguments);
+
+  CMainFrame& GetMainFrame() { return *frame_; }
+
+  void OnFileNew();
+  void OnFileOpen();
+  // A form that is open already comes to the front. False when it can't be opened: the user is told.
+  bool OpenDocumentFile(const std::string& path);
+  void ShowAbout();
+
+  // Whether the client is there to hear it.
+  static bool NotifyClient();
+
+ private:
+  static bool ActivatePreviousInstance();
+  static std::optional<FormPlace> ChoosePlace(const FormPlace& proposal);
+  std::unique_ptr<CLKFormsDoc> MakeDocument();
+  void AddRecentForm(const std::string& path);
+  void ShowRecentForms();
+  void OnEndSession();
+
+  std::unique_ptr<CMainFrame> frame_;
+  std::unique_ptr<WindowPresence> presence_;
+  WindowHandle session_ = kNoWindow;
+};
+
+}  // namespace lark

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMenu>
+#include <QPrinter>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "formeditor/child_frame.h"
+#include "formeditor/editor_commands.h"
+#include "formeditor/property_sheet.h"
+#include "formeditor/style_bar.h"
+
+namespace lark {
+
+// The editor's window: menus, bars, a tab for each form, and the window of object properties. Commands about
+// the active form are carried out here; the others are told to the application.
+class CMainFrame : public QMainWindow {
+  Q_OBJECT
+
+ public:
+  CMainFrame();
+  ~CMainFrame() override;
+
+  void AddForm(std::unique_ptr<CLKFormsDoc> document);
+  // Brings the form with this file to the front; false when it isn't open.
+  bool ActivateForm(const std::string& path);
+  std::vector<CChildFrame*> GetForms() const;
+  // Null while no form is open.
+  CLKFormsView* GetActiveView() const;
+
+  void DoCommand(Command command);
+  QAction* GetAction(Command command) const { return actions_.at(command); }
+
+  // The selection's properties; the window stays until the user closes it.
+  void ShowObjectProperties();
+  void HideObjectProperties();
+  CPropertySheetFrame* GetPropertiesWindow() const { return properties_; }
+
+  struct RecentForm {
+    std::string title;
+    std::string path;
+  };
+  void SetRecentForms(const std::vector<RecentForm>& forms);
+
+ signals:
+  void NewWanted();
+  void OpenWanted();
+  void AboutWanted();
+  void RecentFormWanted(const std::string& path);
+  // All forms are saved or given up.
+  void Closed();
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  bool event(QEvent* event) override;
+
+ private:
+  void MakeActions();
+  void MakeMenus();
+  void MakeBars();
+  void AddCommands(QWidget& target, CommandList commands);
+
+  CChildFrame* GetActiveForm() const;
+  void OnActivate();
+  void UpdateState();
+  CommandState GetCommandState(Command command) const;
+  void ShowContextMenu(const QPoint& point, bool isOnObject);
+  QPrinter& Printer();
+  void OnPrint();
+  void OnPrintPreview();
+  void OnPrintSetup();
+
+  std::map<Command, QAction*> actions_;
+  QMdiArea* forms_;
+  CStyleBar* styles_ = nullptr;
+  CPropertySheetFrame* properties_ = nullptr;
+  QMenu itemMenu_;
+  QMenu pageMenu_;
+  QMenu* fileMenu_ = nullptr;
+  QAction* recentEnd_ = nullptr;
+  QList<QAction*> recent_;
+  std::unique_ptr<QPrinter> printer_;
+  int untitledForms_ = 0;
+};
+
+}  // namespace lark
