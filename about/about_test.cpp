@@ -12,7 +12,7 @@
 #include "about/dialog_placer.h"
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/about_pictures.h"
-#include "platform/desktop/offscreen_application.h"
+#include "platform/desktop/desktop_test_support.h"
 #include "platform/processes.h"
 #include "platform/resources.h"
 

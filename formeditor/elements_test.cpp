@@ -3,7 +3,7 @@
 #include "formeditor/form_test_support.h"
 #include "formeditor/form_units.h"
 #include "formeditor/mapped_font_manager.h"
-#include "platform/desktop/scripted_dialogs.h"
+#include "platform/desktop/desktop_test_support.h"
 #include "platform/message_box_test_support.h"
 
 namespace lark {

@@ -10,7 +10,7 @@
 #include "formeditor/picture.h"
 #include "formeditor/shapes.h"
 #include "formeditor/static_text.h"
-#include "platform/desktop/offscreen_application.h"
+#include "platform/desktop/desktop_test_support.h"
 #include "platform/paths.h"
 #include "testing/temporary_home.h"
 

@@ -9,7 +9,7 @@
 #include "formeditor/editor_texts.h"
 #include "formeditor/text_style_manager.h"
 #include "formeditor/typed_text.h"
-#include "platform/desktop/fonts.h"
+#include "platform/desktop/display_text.h"
 #include "platform/message_box.h"
 
 namespace lark {

@@ -6,10 +6,10 @@
 #include "foundation/mac_date.h"
 #include "net/ras_handler.h"
 #include "platform/message_queue.h"
+#include "platform/named_objects.h"
 #include "platform/windows.h"
-#include "relay/guarded_call.h"
+#include "relay/guards.h"
 #include "relay/relay_texts.h"
-#include "relay/scoped_value.h"
 
 namespace lark {
 
@@ -165,6 +165,17 @@ bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
 void LkBackgrnd::HangUp() {
   platformData_.SetHangUp(true);
   RasHandler::Instance().HangUpIfWanted(platformData_);
+}
+
+int AppMain() {
+  const auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
+  if (instance && instance->Existed()) {
+    MessageBox(kNoWindow, LoadString(RelayText::kAlreadyRunning), LoadString(RelayText::kErrorTitle),
+               kBoxIconError);
+    return 1;
+  }
+  LkBackgrnd relay;
+  return relay.IsReady() ? relay.Run() : 1;
 }
 
 }  // namespace lark

@@ -11,9 +11,7 @@
 #include "relay/finger_listener.h"
 #include "relay/mail_actions.h"
 #include "relay/new_mail_notice.h"
-#include "relay/relay_boxes.h"
 #include "relay/relay_user.h"
-#include "relay/shared_blocks.h"
 #include "relay/status_display.h"
 #include "relay/tray_menu.h"
 
@@ -163,5 +161,8 @@ class LkBackgrnd : private TransferObserver {
   std::unique_ptr<TrayMenu> menu_;  // none without a screen
   FingerListener finger_;
 };
+
+// Runs the relay, once for each user at a time. Answers the exit code.
+int AppMain();
 
 }  // namespace lark

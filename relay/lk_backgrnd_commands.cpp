@@ -1,5 +1,5 @@
 #include "prefs/pref_store.h"
-#include "relay/guarded_call.h"
+#include "relay/guards.h"
 #include "relay/lk_backgrnd.h"
 
 namespace lark {

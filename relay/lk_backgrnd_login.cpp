@@ -3,10 +3,9 @@
 #include "prefs/data_folders.h"
 #include "prefs/lk_prefs_data.h"
 #include "prefs/pref_store.h"
-#include "relay/guarded_call.h"
+#include "relay/guards.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
-#include "relay/scoped_value.h"
 
 namespace lark {
 

@@ -1,14 +1,19 @@
 #include "relay/lk_backgrnd.h"
 
+#include <gtest/gtest.h>
+
 #include <atomic>
 #include <csignal>
 
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
 #include "platform/clock.h"
+#include "platform/message_box_test_support.h"
+#include "platform/named_objects.h"
 #include "prefs/data_folders.h"
-#include "relay/relay_fixture.h"
+#include "relay/relay_test_support.h"
 #include "testing/standin/mail_folder.h"
+#include "testing/temporary_home.h"
 
 namespace lark {
 namespace {
@@ -289,6 +294,22 @@ TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {
     client.Ask(RelayCommand::kAcknowledge);
     EXPECT_EQ(client.Ask(RelayCommand::kIsIdle), 1u);
   });
+}
+
+TEST(AppMain, RunsOnce) {
+  const TemporaryHome home;
+  const auto firstInstance = NamedMutex::Create("RUVOD20_ODOVI", true);
+  ScriptedBoxes boxes;
+  boxes.Expect("An instance of the Larkspire Relaymate is already running.", kAnswerOk);
+  EXPECT_EQ(AppMain(), 1);
+}
+
+TEST(AppMain, EndsWhenThereIsNoDesktopClientToStart) {
+  const TemporaryHome home;
+  ScriptedBoxes boxes;
+  boxes.Expect("Can't find the installation path", kAnswerOk);
+  boxes.Expect("could not be found to launch", kAnswerOk);
+  EXPECT_EQ(AppMain(), 1);
 }
 
 }  // namespace

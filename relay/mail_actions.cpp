@@ -6,10 +6,10 @@
 
 #include "mailproto/mail_texts.h"
 #include "net/ras_handler.h"
-#include "platform/desktop/fonts.h"
-#include "relay/lk_pop_user_verify.h"
+#include "platform/desktop/display_text.h"
+#include "relay/guards.h"
 #include "relay/relay_texts.h"
-#include "relay/scoped_value.h"
+#include "relay/relay_user.h"
 
 namespace lark {
 namespace {

@@ -7,8 +7,8 @@
 
 #include "foundation/program_messages.h"
 #include "platform/desktop/desktop.h"
-#include "platform/desktop/icons.h"
-#include "relay/app_main.h"
+#include "platform/desktop/tray_icon.h"
+#include "relay/lk_backgrnd.h"
 #include "relay/relay_icons.h"
 #include "relay/relay_texts.h"
 

@@ -4,6 +4,8 @@
 #include <limits>
 
 #include "foundation/mac_date.h"
+#include "foundation/zn_file.h"
+#include "platform/files.h"
 #include "platform/paths.h"
 #include "prefs/data_folders.h"
 #include "prefs/pref_store.h"
@@ -147,6 +149,24 @@ void RelayUser::DropRequests() {
   };
   postpone(*account_);
   for (int i = 0; i < account_->SubAccountCount(); ++i) postpone(*account_->SubAccount(i));
+}
+
+std::string LkPopUserVerify::GetPath() { return GetWindowsDirectory() + "\\LKUSER.DAT"; }
+
+bool LkPopUserVerify::ReadUserFile(ZNString& accountName, ZNString& password, ZNString& server,
+                                   ZNString& entryName) {
+  const std::string path = GetPath();
+  ZnFile file(path);
+  if (!file.Exists() || !file.Open(kOpenRead | kOpenBinary)) return false;
+  for (ZNString* text : {&accountName, &password, &server, &entryName}) {
+    ZNString item;
+    if (!ReadBaseString(file, item)) break;
+    *text = item;
+  }
+  const bool isWhole = file.good();
+  file.Close();
+  MakeFilePrivate(path);
+  return isWhole;
 }
 
 }  // namespace lark

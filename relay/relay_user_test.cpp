@@ -1,7 +1,9 @@
 #include "relay/relay_user.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
+#include "platform/paths.h"
 #include "prefs/pref_store.h"
 #include "testing/standin/client_user.h"
 #include "testing/temporary_home.h"
@@ -63,6 +65,28 @@ TEST(RelayUser, KeepsTheRhythmOfItsChecksWhenSettingsChange) {
   user.Account()->MarkChecked(true);
   EXPECT_EQ(nextAfter(30, true), 1800u);
   EXPECT_EQ(nextAfter(30, false), 0u) << "none any more";
+}
+
+TEST(LkPopUserVerify, ReadsFourTextsAndHidesTheFile) {
+  const TemporaryHome home;
+  using namespace std::string_literals;
+  const std::string file =
+      "\0\0\0\3ann\0\0\0\2pw\0\0\0\x0F"
+      "ann@host:1110:n\0\0\0\0"s;
+  ZNString name, password, server, entry = "before";
+  EXPECT_FALSE(LkPopUserVerify::ReadUserFile(name, password, server, entry)) << "no file";
+
+  home.Write(LkPopUserVerify::GetPath(), file);
+  EXPECT_TRUE(LkPopUserVerify::ReadUserFile(name, password, server, entry));
+  EXPECT_EQ(name + "," + password + "," + server + "," + entry, "ann,pw,ann@host:1110:n,");
+  struct stat info;
+  ASSERT_EQ(stat(HostPath(LkPopUserVerify::GetPath()).c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0600u);
+
+  home.Write(LkPopUserVerify::GetPath(), file.substr(0, 15));
+  name = server = "before";
+  EXPECT_FALSE(LkPopUserVerify::ReadUserFile(name, password, server, entry));
+  EXPECT_EQ(name + "," + server, "ann,before");
 }
 
 }  // namespace

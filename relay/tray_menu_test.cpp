@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/desktop/offscreen_application.h"
+#include "platform/desktop/desktop_test_support.h"
 
 namespace lark {
 namespace {

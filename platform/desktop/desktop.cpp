@@ -5,7 +5,7 @@
 #include <QThread>
 #include <utility>
 
-#include "platform/desktop/message_boxes.h"
+#include "platform/desktop/dialogs.h"
 #include "platform/message_queue.h"
 
 namespace lark {

@@ -12,12 +12,10 @@
 #include <ctime>
 #include <fstream>
 
+#include "platform/desktop/desktop_test_support.h"
 #include "platform/desktop/dialogs.h"
-#include "platform/desktop/fonts.h"
-#include "platform/desktop/icons.h"
-#include "platform/desktop/offscreen_application.h"
+#include "platform/desktop/display_text.h"
 #include "platform/desktop/popup_menu.h"
-#include "platform/desktop/scripted_dialogs.h"
 #include "platform/desktop/sounds.h"
 #include "platform/desktop/tray_icon.h"
 #include "platform/desktop/window_presence.h"

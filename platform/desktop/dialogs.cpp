@@ -1,6 +1,10 @@
 #include "platform/desktop/dialogs.h"
 
+#include <QApplication>
+#include <QMessageBox>
 #include <utility>
+
+#include "platform/desktop/display_text.h"
 
 namespace lark {
 namespace {
@@ -8,6 +12,34 @@ namespace {
 DialogHandler& Handler() {
   static DialogHandler handler;
   return handler;
+}
+
+QMessageBox::StandardButtons Buttons(uint32_t type) {
+  switch (type & kBoxButtons) {
+    case kBoxOkCancel:
+      return QMessageBox::Ok | QMessageBox::Cancel;
+    case kBoxYesNoCancel:
+      return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    case kBoxYesNo:
+      return QMessageBox::Yes | QMessageBox::No;
+    default:
+      return QMessageBox::Ok;
+  }
+}
+
+QMessageBox::Icon Picture(uint32_t type) {
+  switch (type & kBoxPicture) {
+    case kBoxIconError:
+      return QMessageBox::Critical;
+    case kBoxIconQuestion:
+      return QMessageBox::Question;
+    case kBoxIconExclamation:
+      return QMessageBox::Warning;
+    case kBoxIconInformation:
+      return QMessageBox::Information;
+    default:
+      return QMessageBox::NoIcon;
+  }
 }
 
 }  // namespace
@@ -18,5 +50,29 @@ int RunDialog(QDialog& dialog) {
 }
 
 DialogHandler SetDialogHandler(DialogHandler handler) { return std::exchange(Handler(), std::move(handler)); }
+
+int ShowMessageBox(MessageBoxRequest& request) {
+  QMessageBox box(Picture(request.type), DisplayText(request.caption), DisplayText(request.text),
+                  Buttons(request.type), QApplication::activeWindow());
+  // The text may quote a server or a mail: it is never markup.
+  box.setTextFormat(Qt::PlainText);
+  // Other windows and the menu of the notification area stay within reach.
+  box.setWindowModality(Qt::WindowModal);
+  request.whenClosed = [&box] { box.done(QDialog::Rejected); };
+  const int button = box.exec();
+  request.whenClosed = {};
+  switch (button) {
+    case QMessageBox::Ok:
+      return kAnswerOk;
+    case QMessageBox::Cancel:
+      return kAnswerCancel;
+    case QMessageBox::Yes:
+      return kAnswerYes;
+    case QMessageBox::No:
+      return kAnswerNo;
+    default:
+      return AnswerOfClosedBox(request.type);
+  }
+}
 
 }  // namespace lark

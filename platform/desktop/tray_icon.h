@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QIcon>
 #include <QMenu>
 #include <QSystemTrayIcon>
 #include <QTimer>
@@ -38,5 +39,12 @@ class TrayIcon {
   QSystemTrayIcon icon_;
   QElapsedTimer sinceClick_;
 };
+
+// The picture with this number among the program's resources (type "ICON", in any format that Qt reads); an
+// empty icon when there is none.
+QIcon LoadIcon(uint32_t number);
+
+// The picture that the program's windows and boxes bear.
+void SetProgramIcon(uint32_t number);
 
 }  // namespace lark

@@ -1,9 +1,7 @@
-#include "platform/desktop/fonts.h"
+#include "platform/desktop/display_text.h"
 
 #include <QFontDatabase>
 #include <QGuiApplication>
-
-#include "platform/desktop/display_text.h"
 
 namespace lark {
 

@@ -1,4 +1,4 @@
-#include "relay/shared_blocks.h"
+#include "relay/backgrnd_lk_comm.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,0 @@
-#pragma once
-
-namespace lark {
-
-// Runs the relay, once for each user at a time. Answers the exit code.
-int AppMain();
-
-}  // namespace lark
