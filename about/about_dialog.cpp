@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
+#include <QShowEvent>
 #include <QToolButton>
 
 #include "about/about_entries.h"
@@ -90,7 +91,7 @@ void AboutDialog::AddOk() {
 void AboutDialog::showEvent(QShowEvent* event) {
   const QRect available = screen()->geometry();
   const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
-  if (width() <= available.width() && height() <= available.height()) {
+  if (!event->spontaneous() && width() <= available.width() && height() <= available.height()) {
     move(PlaceOverParent(size(), owner ? owner->frameGeometry() : available, available));
   }
   QDialog::showEvent(event);

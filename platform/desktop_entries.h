@@ -22,7 +22,6 @@ class DesktopEntries {
 
   std::vector<int> Numbers() const;
   int FirstFreeNumber() const;
-  std::string FileName(int number) const { return start_ + std::to_string(number) + end_; }
 
   std::string Name(int number) const;
   std::optional<int> Find(std::string_view name) const;
@@ -32,6 +31,7 @@ class DesktopEntries {
   void Delete(int number) const;
 
  private:
+  std::string FileName(int number) const { return start_ + std::to_string(number) + end_; }
   std::string Path(int number) const { return folder_ + "\\" + FileName(number); }
 
   std::string folder_;

@@ -20,27 +20,26 @@ std::string DataFolder(std::string_view name) {
 
 std::string MenuName(int group) { return std::string(kName) + std::to_string(group); }
 
-std::string Category(int group) { return "X-" + MenuName(group); }
+// "@" stands for the group's menu name. The applications menu takes the group in beside its own parts.
+constexpr std::string_view kMenuText =
+    R"(<!DOCTYPE Menu PUBLIC "-//freedesktop//DTD Menu 1.0//EN"
+ "http://www.freedesktop.org/standards/menu-spec/1.0/menu.dtd">
+<Menu>
+  <Name>Applications</Name>
+  <Menu>
+    <Name>@</Name>
+    <DefaultAppDirs/>
+    <DefaultDirectoryDirs/>
+    <Directory>@.directory</Directory>
+    <Include><Category>X-@</Category></Include>
+  </Menu>
+</Menu>
+)";
 
-std::string MenuText(int group, const std::string& directory) {
-  return "<!DOCTYPE Menu PUBLIC \"-//freedesktop//DTD Menu 1.0//EN\"\n"
-         " \"http://www.freedesktop.org/standards/menu-spec/1.0/menu.dtd\">\n"
-         "<Menu>\n"
-         "  <Name>Applications</Name>\n"
-         "  <Menu>\n"
-         "    <Name>" +
-         MenuName(group) +
-         "</Name>\n"
-         "    <DefaultAppDirs/>\n"
-         "    <DefaultDirectoryDirs/>\n"
-         "    <Directory>" +
-         directory +
-         "</Directory>\n"
-         "    <Include><Category>" +
-         Category(group) +
-         "</Category></Include>\n"
-         "  </Menu>\n"
-         "</Menu>\n";
+std::string MenuText(int group) {
+  std::string text;
+  for (const char c : kMenuText) text += c == '@' ? MenuName(group) : std::string(1, c);
+  return text;
 }
 
 // Every word in quotes, so that nothing in it has a meaning of its own.
@@ -86,7 +85,7 @@ bool MenuGroups::Create(std::string_view name) {
   if (Find(name)) return true;
   const int group = groups_.FirstFreeNumber();
   const std::string menu = menuFolder_ + "\\" + MenuName(group) + ".menu";
-  return WriteWholeFile(menu, MenuText(group, groups_.FileName(group))) == FileError::kNone &&
+  return WriteWholeFile(menu, MenuText(group)) == FileError::kNone &&
          groups_.Write(group, name, {{"Type", "Directory"}});
 }
 
@@ -103,8 +102,9 @@ bool MenuGroups::AddItem(int group, const Item& item, std::optional<int> place) 
   const bool isPlaceFree = place && std::find(taken.begin(), taken.end(), *place) == taken.end();
   const int number = items.Find(item.name).value_or(isPlaceFree ? *place : items.FirstFreeNumber());
 
-  DesktopEntries::Keys keys{
-      {"Type", "Application"}, {"Categories", Category(group) + ";"}, {"Exec", ExecLine(item.command)}};
+  DesktopEntries::Keys keys{{"Type", "Application"},
+                            {"Categories", "X-" + MenuName(group) + ";"},
+                            {"Exec", ExecLine(item.command)}};
   if (!item.workingFolder.empty()) keys.emplace_back("Path", HostPath(item.workingFolder));
   if (!item.icon.empty()) keys.emplace_back("Icon", IconName(item.icon));
   return items.Write(number, item.name, keys);
