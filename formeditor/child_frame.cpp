@@ -36,6 +36,11 @@ bool CChildFrame::SaveModified() {
   return answer == kAnswerNo;
 }
 
-void CChildFrame::closeEvent(QCloseEvent* event) { event->setAccepted(SaveModified()); }
+void CChildFrame::closeEvent(QCloseEvent* event) {
+  event->setAccepted(SaveModified());
+  if (!event->isAccepted()) return;
+  hide();
+  emit Closed();
+}
 
 }  // namespace lark

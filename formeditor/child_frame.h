@@ -27,6 +27,10 @@ class CChildFrame : public QMdiSubWindow {
   // Whether the form may go: it is unchanged, was saved just now, or the user gives his changes up.
   bool SaveModified();
 
+ signals:
+  // The window is hidden and goes soon.
+  void Closed();
+
  protected:
   void closeEvent(QCloseEvent* event) override;
 

@@ -70,7 +70,7 @@ struct CommandInfo {
   const char* text;    // in menus
   const char* tip;     // on tool bars; null: the text
   const char* prompt;  // in the status bar
-  const char* keys;    // parted by ";"
+  const char* keys;    // parted by "; "
   // Keys that mean something else in texts and lists count only while the page has the focus.
   bool isForPage = false;
   bool isCheckable = false;

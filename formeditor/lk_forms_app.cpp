@@ -9,6 +9,7 @@
 #include "formeditor/open_form.h"
 #include "formeditor/recent_forms.h"
 #include "formeditor/save_form.h"
+#include "foundation/program_messages.h"
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/dialogs.h"
 #include "platform/message_box.h"
@@ -21,9 +22,6 @@ namespace lark {
 namespace {
 
 constexpr int kPlainForm = 0;
-constexpr char kFormEditorWindowClass[] = "LarkspireFormEditorClass";
-constexpr char kClientMainWindowClass[] = "LarkspireMainWindow";
-constexpr uint32_t kFormsChanged = 17;
 
 }  // namespace
 
@@ -130,7 +128,7 @@ std::optional<FormPlace> CLKFormsApp::ChoosePlace(const FormPlace& proposal) {
 }
 
 bool CLKFormsApp::NotifyClient() {
-  return PostMessage(FindWindow(kClientMainWindowClass, ""), kWmUser, kFormsChanged, 0);
+  return PostMessage(FindWindow(kClientMainWindowClass, ""), kNoticeMessage, kFormsChanged, 0);
 }
 
 void CLKFormsApp::ShowAbout() {

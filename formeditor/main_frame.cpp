@@ -159,6 +159,7 @@ void CMainFrame::AddForm(std::unique_ptr<CLKFormsDoc> document) {
   connect(&view, &CLKFormsView::ContextMenuWanted, this, &CMainFrame::ShowContextMenu);
   connect(&form->GetDocument(), &CLKFormsDoc::ModifiedChanged, this, &CMainFrame::UpdateState);
   connect(&form->GetDocument(), &CLKFormsDoc::PlaceChanged, this, &CMainFrame::UpdateState);
+  connect(form, &CChildFrame::Closed, this, &CMainFrame::OnActivate);
   forms_->addSubWindow(form);
   form->showMaximized();
   OnActivate();
@@ -166,7 +167,9 @@ void CMainFrame::AddForm(std::unique_ptr<CLKFormsDoc> document) {
 
 std::vector<CChildFrame*> CMainFrame::GetForms() const {
   std::vector<CChildFrame*> forms;
-  for (QMdiSubWindow* window : forms_->subWindowList()) forms.push_back(static_cast<CChildFrame*>(window));
+  for (QMdiSubWindow* window : forms_->subWindowList(QMdiArea::ActivationHistoryOrder)) {
+    if (!window->isHidden()) forms.push_back(static_cast<CChildFrame*>(window));
+  }
   return forms;
 }
 
@@ -180,14 +183,10 @@ bool CMainFrame::ActivateForm(const std::string& path) {
   return false;
 }
 
-// Qt knows an active form only while the whole window is active. A form that was closed stays for a moment,
-// hidden.
+// Qt knows an active form only while the whole window is active.
 CChildFrame* CMainFrame::GetActiveForm() const {
-  const QList<QMdiSubWindow*> forms = forms_->subWindowList(QMdiArea::ActivationHistoryOrder);
-  for (auto form = forms.rbegin(); form != forms.rend(); ++form) {
-    if (!(*form)->isHidden()) return static_cast<CChildFrame*>(*form);
-  }
-  return nullptr;
+  const std::vector<CChildFrame*> forms = GetForms();
+  return forms.empty() ? nullptr : forms.back();
 }
 
 CLKFormsView* CMainFrame::GetActiveView() const {

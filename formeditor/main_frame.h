@@ -28,6 +28,7 @@ class CMainFrame : public QMainWindow {
   void AddForm(std::unique_ptr<CLKFormsDoc> document);
   // Brings the form with this file to the front; false when it isn't open.
   bool ActivateForm(const std::string& path);
+  // The active one last, before it those that were active earlier.
   std::vector<CChildFrame*> GetForms() const;
   // Null while no form is open.
   CLKFormsView* GetActiveView() const;

@@ -39,7 +39,6 @@ CLocalComboBox::CLocalComboBox(int textLimit) {
   setInsertPolicy(NoInsert);
   setCompleter(nullptr);
   lineEdit()->setMaxLength(textLimit);
-  lineEdit()->installEventFilter(this);
   connect(lineEdit(), &QLineEdit::textEdited, [this] { isEdited_ = true; });
   connect(this, &QComboBox::activated, [this] {
     isEdited_ = true;
@@ -47,8 +46,6 @@ CLocalComboBox::CLocalComboBox(int textLimit) {
     emit Returned();
   });
 }
-
-bool CLocalComboBox::HasFocus() const { return lineEdit()->hasFocus(); }
 
 void CLocalComboBox::ShowText(const QString& text) {
   isEdited_ = false;
@@ -62,22 +59,21 @@ void CLocalComboBox::Commit() {
   if (std::exchange(isEdited_, false)) emit Committed();
 }
 
-bool CLocalComboBox::eventFilter(QObject* watched, QEvent* event) {
-  if (watched != lineEdit()) return QComboBox::eventFilter(watched, event);
-  if (event->type() == QEvent::FocusIn) emit Entered();
-  if (event->type() == QEvent::FocusOut) {
-    const auto reason = static_cast<QFocusEvent*>(event)->reason();
-    // The open list belongs to the field, and so does the pause while another program is in front.
-    if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) {
-      Commit();
-      emit Left(reason);
-    }
-  }
-  if (event->type() == QEvent::KeyPress) {
-    const auto* key = static_cast<QKeyEvent*>(event);
-    if (OnKey(key->key(), key->modifiers())) return true;
-  }
-  return QComboBox::eventFilter(watched, event);
+void CLocalComboBox::focusInEvent(QFocusEvent* event) {
+  QComboBox::focusInEvent(event);
+  emit Entered();
+}
+
+void CLocalComboBox::focusOutEvent(QFocusEvent* event) {
+  QComboBox::focusOutEvent(event);
+  // The open list belongs to the field, and so does the pause while another program is in front.
+  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) return;
+  Commit();
+  emit Left(event->reason());
+}
+
+void CLocalComboBox::keyPressEvent(QKeyEvent* event) {
+  if (!OnKey(event->key(), event->modifiers())) QComboBox::keyPressEvent(event);
 }
 
 bool CLocalComboBox::OnKey(int key, Qt::KeyboardModifiers modifiers) {
@@ -192,8 +188,8 @@ void CStyleBar::SyncToSelection(const CSelectedObjectList* selection) {
   const CSelectedObjectList& shown = selection ? *selection : none;
   const QString face = DisplayText(shown.GetCommonFaceName().value_or(""));
   const std::optional<int> twips = shown.GetCommonSizeTwips();
-  if (!face_->HasFocus()) face_->ShowText(face);
-  if (!size_->HasFocus()) size_->ShowText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
+  if (!face_->hasFocus()) face_->ShowText(face);
+  if (!size_->hasFocus()) size_->ShowText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
   size_->SetFace(face);
 }
 

@@ -16,7 +16,6 @@ class CLocalComboBox : public QComboBox {
  public:
   explicit CLocalComboBox(int textLimit);
 
-  bool HasFocus() const;
   void ShowText(const QString& text);
 
  signals:
@@ -29,7 +28,9 @@ class CLocalComboBox : public QComboBox {
   void Cancelled();
 
  protected:
-  bool eventFilter(QObject* watched, QEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
 
  private:
   bool OnKey(int key, Qt::KeyboardModifiers modifiers);
@@ -66,7 +67,6 @@ class CStyleBar : public QToolBar {
  public:
   CStyleBar();
 
-  bool HasFocus() const { return face_->HasFocus() || size_->HasFocus(); }
   // Shows what the selected elements have in common; null while no form is open. Leaves a field alone in
   // which the user is typing.
   void SyncToSelection(const CSelectedObjectList* selection);

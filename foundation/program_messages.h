@@ -14,6 +14,7 @@ namespace lark {
 constexpr char kRelayWindow[] = "BckgndLkInterfaceWindow";
 constexpr char kClientWindow[] = "LkBckgndInterfaceWindow";
 constexpr char kClientMainWindowClass[] = "LarkspireMainWindow";  // the one that the user sees
+constexpr char kFormEditorWindowClass[] = "LarkspireFormEditorClass";
 constexpr char kTickerWindowClass[] = "LkTickerHiddenClass";
 constexpr char kTickerWindowTitle[] = "LkHiddenWindow";
 

@@ -56,6 +56,7 @@ int ShowMessageBox(MessageBoxRequest& request) {
                   Buttons(request.type), QApplication::activeWindow());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);
+  if (request.type & kBoxSecondIsDefault) box.setDefaultButton(QMessageBox::No);
   // Other windows and the menu of the notification area stay within reach.
   box.setWindowModality(Qt::WindowModal);
   request.whenClosed = [&box] { box.done(QDialog::Rejected); };

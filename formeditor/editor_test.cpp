@@ -1,0 +1,223 @@
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include "formeditor/editor_test_support.h"
+#include "formeditor/forms_folders.h"
+#include "formeditor/recent_forms.h"
+#include "foundation/program_messages.h"
+#include "platform/files.h"
+#include "platform/message_queue.h"
+#include "platform/settings.h"
+#include "prefs/data_folders.h"
+
+namespace lark {
+namespace {
+
+template <typename Button>
+Button& FindButton(QDialog& dialog, const QString& text) {
+  for (Button* button : dialog.findChildren<Button*>()) {
+    if (button->text().remove('&').startsWith(text)) return *button;
+  }
+  throw std::runtime_error("no button " + text.toStdString());
+}
+
+void PressButton(QDialog& dialog, const char* text) { FindButton<QPushButton>(dialog, text).click(); }
+
+void SaveAs(QDialog& dialog, const char* name) {
+  QTest::keyClicks(dialog.findChild<QLineEdit*>(), name);
+  PressButton(dialog, "Save");
+}
+
+class EditorWindowTest : public EditorTest {
+ protected:
+  void DrawSubject() { Draw(Command::kEditTextTool, {40, 40, 300, 24}); }
+  void SaveNewForm(const char* name) {
+    ExpectDialog([=](QDialog& dialog) { SaveAs(dialog, name); });
+    Press(Qt::Key_S, Qt::ControlModifier);
+  }
+};
+
+TEST_F(EditorWindowTest, ANewFormIsDrawnFilledAndSavedForAllUsers) {
+  int notices = 0;
+  const WindowHandle client = CreateMessageWindow(
+      kClientMainWindowClass, "", [&](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) -> uint32_t {
+        if (message == kNoticeMessage && wParam == kFormsChanged) ++notices;
+        return 0;
+      });
+  Press(Qt::Key_N, Qt::ControlModifier);
+  EXPECT_EQ(Frame().GetForms().size(), 2u);
+
+  boxes_.Expect("at least one edit text field", kAnswerOk);
+  Press(Qt::Key_S, Qt::ControlModifier);
+  Draw(Command::kEditTextTool, {40, 40, 300, 24});
+  Click({60, 50});
+  Type("Order of books");
+  Draw(Command::kEditTextTool, {40, 80, 300, 200});
+  Draw(Command::kCheckboxTool, {40, 300, 200, 20});
+  Click({60, 310});
+  Draw(Command::kEllipseTool, {40, 340, 100, 50});
+  SaveNewForm("Order/1");
+
+  const std::string path = GetDataPath() + "\\Forms\\Order_1.frm";
+  EXPECT_EQ(Form().GetPathName(), path);
+  EXPECT_FALSE(Form().IsModified());
+  EXPECT_EQ(Frame().windowTitle(), "Order/1[*] - Larkspire Form Editor");
+  CLKFormsDoc saved;
+  ASSERT_TRUE(saved.OnOpenDocument(path));
+  EXPECT_EQ(saved.GetTitle(), "Order/1");
+  ASSERT_EQ(saved.GetObjects().size(), 4u);
+  EXPECT_EQ(saved.GetSubjectField()->GetText(), "Order of books");
+  EXPECT_TRUE(saved.GetBodyField());
+  EXPECT_TRUE(dynamic_cast<CCheckbox&>(*saved.GetObjects()[1]).IsChecked());
+  EXPECT_EQ(saved.GetObjects()[2]->GetBounds(), QRect(40, 340, 100, 50));
+
+  Press(Qt::Key_Down);
+  Press(Qt::Key_S, Qt::ControlModifier);
+  EXPECT_FALSE(Form().IsModified());
+  while (const std::optional<Message> message = PeekMessage(Peek::kRemove)) DispatchMessage(*message);
+  EXPECT_EQ(notices, 1) << "only a new name is news";
+  DestroyWindow(client);
+}
+
+TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
+  AddMailUser("first", "Ann", "Lee");
+  AddMailUser("second", "Bob", "Adams");
+  DrawSubject();
+  ExpectDialog([](QDialog& dialog) {
+    FindButton<QRadioButton>(dialog, "Personal").click();
+    QComboBox& owners = *dialog.findChild<QComboBox*>();
+    ASSERT_EQ(owners.count(), 2);
+    EXPECT_EQ(owners.currentText(), "Bob Adams");
+    QTest::keyClick(&owners, Qt::Key_Down);
+    SaveAs(dialog, "Holiday");
+  });
+  Press(Qt::Key_S, Qt::ControlModifier);
+  const std::string path = GetDataPath() + "\\first\\LKMail\\Holiday.frm";
+  EXPECT_TRUE(FileExists(path));
+
+  Choose(Command::kFileClose);
+  ExpectDialog([](QDialog& dialog) {
+    QListWidget& forms = *dialog.findChild<QListWidget*>();
+    FindButton<QRadioButton>(dialog, "Personal").click();
+    EXPECT_EQ(forms.count(), 0) << "Bob has none";
+    QTest::keyClick(dialog.findChild<QComboBox*>(), Qt::Key_Down);
+    ASSERT_EQ(forms.count(), 1);
+    EXPECT_FALSE(FindButton<QPushButton>(dialog, "Open").isEnabled());
+    forms.setCurrentRow(0);
+    PressButton(dialog, "Open");
+  });
+  Choose(Command::kFileOpen);
+  EXPECT_EQ(Form().GetPathName(), path);
+  ExpectDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.findChild<QComboBox*>()->currentText(), "Ann Lee") << "the form's own place is offered";
+    PressButton(dialog, "Cancel");
+  });
+  Choose(Command::kFileSaveAs);
+}
+
+TEST_F(EditorWindowTest, ReplacesAnotherFormOnlyWhenTheUserAgrees) {
+  DrawSubject();
+  SaveNewForm("Order");
+  const std::string folder = GetInstallFolder();
+  const std::string before = *ReadWholeFile(folder + "Order.frm");
+  Choose(Command::kFileNew);
+  DrawSubject();
+  Draw(Command::kLineTool, {40, 100, 200, 8});
+  ExpectDialog([&](QDialog& dialog) {
+    boxes_.Expect("already used", kAnswerNo);
+    SaveAs(dialog, "order");
+    EXPECT_TRUE(dialog.isVisible());
+    boxes_.Expect("already used", kAnswerCancel);
+    PressButton(dialog, "Save");
+  });
+  Choose(Command::kFileSave);
+  EXPECT_EQ(ReadWholeFile(folder + "Order.frm"), before);
+  boxes_.Expect("already used", kAnswerYes);
+  SaveNewForm("order");
+  EXPECT_EQ(FindFiles(folder + "*")->size(), 1u);
+  EXPECT_NE(ReadWholeFile(folder + "Order.frm"), before);
+}
+
+TEST_F(EditorWindowTest, AsksBeforeChangesAreLost) {
+  DrawSubject();
+  boxes_.Expect("Save changes to Form1?", kAnswerCancel);
+  Frame().close();
+  EXPECT_TRUE(Frame().isVisible());
+  boxes_.Expect("Save changes to Form1?", kAnswerYes);
+  ExpectDialog([](QDialog& dialog) { PressButton(dialog, "Cancel"); });
+  Choose(Command::kFileClose);
+  EXPECT_EQ(Form().GetObjects().size(), 1u) << "a form that wasn't saved stays open";
+  boxes_.Expect("Save changes to Form1?", kAnswerNo);
+  Choose(Command::kFileClose);
+  EXPECT_EQ(Frame().GetActiveView(), nullptr);
+  EXPECT_FALSE(IsEnabled(Command::kFileSave));
+  Frame().close();
+  EXPECT_FALSE(Frame().isVisible());
+}
+
+TEST_F(EditorWindowTest, ASecondEditorOnlyBringsTheFirstToTheFront) {
+  Frame().showMinimized();
+  CLKFormsApp second;
+  EXPECT_FALSE(second.InitInstance({"/any.frm"}));
+  while (const std::optional<Message> message = PeekMessage(Peek::kRemove)) DispatchMessage(*message);
+  EXPECT_FALSE(Frame().isMinimized());
+}
+
+TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
+  for (const char* name : {"a", "b", "c", "d", "e"}) {
+    Choose(Command::kFileNew);
+    DrawSubject();
+    SaveNewForm(name);
+  }
+  const std::string folder = GetInstallFolder();
+  EXPECT_EQ(LoadRecentForms(),
+            (std::vector{folder + "e.frm", folder + "d.frm", folder + "c.frm", folder + "b.frm"}));
+  const size_t open = Frame().GetForms().size();
+  EXPECT_TRUE(editor_.OpenDocumentFile(folder + "b.frm"));
+  EXPECT_EQ(Frame().GetForms().size(), open) << "it was open already";
+  EXPECT_EQ(Form().GetTitle(), "b");
+
+  boxes_.Expect("error occurred opening", kAnswerOk);
+  DeleteFile(folder + "a.frm");
+  EXPECT_FALSE(editor_.OpenDocumentFile(folder + "gone.frm"));
+}
+
+TEST(FormsFolders, NewFilesGetNamesThatStayInTheFolder) {
+  const TemporaryHome home;
+  const std::string folder = home.MakeFolder("Forms");
+  const std::string longest(32, 'x');
+  for (const std::string& name : {std::string("Order"), std::string("Order1"), longest}) {
+    home.Write("Forms\\" + name + ".frm", "");
+  }
+  struct Case {
+    std::string title;
+    std::string replaced;
+    std::string file;
+  };
+  const Case cases[] = {
+      {"New", "", "New.frm"},
+      {"order", "", "order2.frm"},
+      {"order", folder + "Order.frm", "order.frm"},
+      {longest, "", std::string(31, 'x') + "1.frm"},
+      {"..\\..\\up/\x01", "", ".._.._up__.frm"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.title);
+    EXPECT_EQ(MakeUniqueFileName(folder, c.title, c.replaced), folder + c.file);
+  }
+}
+
+TEST(FormsFolders, WithoutTheRecordedInstallationNothingIsListedOrSaved) {
+  const TemporaryHome home;
+  ScriptedBoxes boxes;
+  WriteRegistryText(RegistryRoot::kUsers, ".DEFAULT\\Software\\Zenoby\\Larkspire", "InstallPath", "C:\\gone");
+  boxes.Expect("Can't find the installation path", kAnswerOk);
+  EXPECT_EQ(GetInstallFolder(), "");
+  EXPECT_EQ(GetUserFormsFolder("Nobody|"), "");
+}
+
+}  // namespace
+}  // namespace lark

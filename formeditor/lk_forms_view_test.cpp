@@ -1,0 +1,304 @@
+#include "formeditor/lk_forms_view.h"
+
+#include <QClipboard>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QSpinBox>
+
+#include "formeditor/editor_test_support.h"
+#include "formeditor/object_clipboard.h"
+
+namespace lark {
+namespace {
+
+class FormsViewTest : public EditorTest {
+ protected:
+  FormsViewTest() {
+    back_ = &Draw(Command::kRectangleTool, {100, 100, 80, 60});
+    front_ = &Draw(Command::kEllipseTool, {300, 100, 80, 60});
+    Click({600, 600});
+  }
+
+  std::vector<CBaseObject*> Selected() {
+    return {View().GetSelection().begin(), View().GetSelection().end()};
+  }
+  void SetGrid(int spacing) {
+    ExpectDialog([=](QDialog& dialog) {
+      for (QSpinBox* box : dialog.findChildren<QSpinBox*>()) box->setValue(spacing);
+      dialog.accept();
+    });
+    Choose(Command::kGridSettings);
+    Choose(Command::kSnapToGrid);
+  }
+
+  using Objects = std::vector<CBaseObject*>;
+  CBaseObject* back_;
+  CBaseObject* front_;
+};
+
+TEST_F(FormsViewTest, TheMouseSelects) {
+  EXPECT_EQ(Selected(), Objects());
+  Click({110, 110});
+  EXPECT_EQ(Selected(), Objects{back_});
+  Click({310, 130}, Qt::ShiftModifier);
+  EXPECT_EQ(Selected(), (Objects{back_, front_}));
+  Click({110, 110}, Qt::ShiftModifier);
+  EXPECT_EQ(Selected(), Objects{front_});
+  Drag({50, 50}, {120, 120}, Qt::ShiftModifier);
+  EXPECT_EQ(Selected(), (Objects{front_, back_})) << "whatever the frame meets";
+  Drag({50, 50}, {120, 120});
+  EXPECT_EQ(Selected(), Objects{back_});
+  Click({50, 50});
+  EXPECT_EQ(Selected(), Objects());
+}
+
+TEST_F(FormsViewTest, TheMouseMovesSizesAndCopies) {
+  Drag({110, 110}, {120, 125});
+  EXPECT_EQ(back_->GetBounds(), QRect(110, 115, 80, 60));
+  Drag({193, 178}, {203, 188});
+  EXPECT_EQ(back_->GetBounds(), QRect(110, 115, 93, 73)) << "by its lower right handle";
+  Click({310, 130}, Qt::ShiftModifier);
+  Drag({120, 125}, {130, 125});
+  EXPECT_EQ(back_->GetBounds().topLeft(), QPoint(120, 115));
+  EXPECT_EQ(front_->GetBounds().topLeft(), QPoint(310, 100)) << "all that is selected moves";
+
+  Drag({130, 125}, {130, 325}, Qt::ControlModifier);
+  EXPECT_EQ(back_->GetBounds().topLeft(), QPoint(120, 115));
+  ASSERT_EQ(Form().GetObjects().size(), 4u);
+  EXPECT_EQ(Form().GetObjects()[2]->GetBounds(), QRect(120, 315, 93, 73));
+  Click({130, 325}, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects().size(), 4u) << "a click alone copies nothing";
+}
+
+TEST_F(FormsViewTest, CopiesBeyondTheLimitsAreDropped) {
+  while (Form().GetObjects().size() < CLKFormsDoc::kMaxObjects - 1)
+    Add<CRectangleShape>(Form(), {500, 500, 20, 20});
+  Click({110, 110});
+  Click({310, 130}, Qt::ShiftModifier);
+  boxes_.Expect("maximum number of items", kAnswerOk);
+  Drag({110, 110}, {110, 310}, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects().size(), CLKFormsDoc::kMaxObjects);
+  EXPECT_EQ(Selected(), Objects{Form().GetObjects().back().get()});
+  boxes_.Expect("maximum number of items", kAnswerOk);
+  Choose(Command::kLineTool);
+  Drag({10, 10}, {100, 10});
+  EXPECT_EQ(Form().GetObjects().size(), CLKFormsDoc::kMaxObjects);
+  EXPECT_TRUE(IsChecked(Command::kSelectionTool));
+}
+
+TEST_F(FormsViewTest, WhatMovesSnapsToTheGrid) {
+  SetGrid(16);
+  Click({110, 110});
+  EXPECT_EQ(back_->GetBounds().topLeft(), QPoint(100, 100)) << "a click is no move";
+  Drag({110, 110}, {116, 119});
+  EXPECT_EQ(back_->GetBounds(), QRect(112, 112, 80, 60));
+  Drag({195, 175}, {204, 190});
+  EXPECT_EQ(back_->GetBounds(), QRect(112, 112, 96, 80));
+  EXPECT_EQ(Draw(Command::kRectangleTool, {9, 8, 30, 30}).GetBounds(), QRect(16, 0, 30, 30));
+}
+
+TEST_F(FormsViewTest, KeysAndCommandsMoveAndOrderWhatIsSelected) {
+  Press(Qt::Key_Up);
+  EXPECT_FALSE(IsEnabled(Command::kMoveUp));
+  Click({110, 110});
+  Press(Qt::Key_Up);
+  Press(Qt::Key_Left);
+  EXPECT_EQ(back_->GetBounds().topLeft(), QPoint(99, 99));
+  Press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+  EXPECT_EQ(Form().GetObjects().back().get(), back_);
+  Press(Qt::Key_B, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects().back().get(), front_);
+  Press(Qt::Key_Delete, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects().size(), 1u);
+}
+
+TEST_F(FormsViewTest, CopiesGoToOtherFormsStepByStep) {
+  Click({110, 110});
+  Press(Qt::Key_C, Qt::ControlModifier);
+  Press(Qt::Key_V, Qt::ControlModifier);
+  Press(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects()[2]->GetBounds().topLeft(), QPoint(108, 108));
+  EXPECT_EQ(Form().GetObjects()[3]->GetBounds().topLeft(), QPoint(116, 116));
+  Press(Qt::Key_X, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects().size(), 3u);
+  Press(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(Form().GetObjects()[3]->GetBounds().topLeft(), QPoint(116, 116)) << "back where it was";
+  Choose(Command::kFileNew);
+  Press(Qt::Key_V, Qt::ControlModifier);
+  ASSERT_EQ(Form().GetObjects().size(), 1u);
+  EXPECT_EQ(Form().GetObjects()[0]->GetBounds(), QRect(116, 116, 80, 60));
+}
+
+TEST_F(FormsViewTest, AClipboardThatCantBeUsedChangesNothing) {
+  const auto put = [](const QByteArray& bytes) {
+    auto* clip = new QMimeData;
+    clip->setData(kFormObjectsFormat, bytes);
+    QApplication::clipboard()->setMimeData(clip);
+  };
+  Click({110, 110});
+  put("damaged");
+  boxes_.Expect("can't be used", kAnswerOk);
+  Choose(Command::kPaste);
+
+  CLKFormsDoc many;
+  std::vector<CBaseObject*> boxes;
+  for (size_t i = 0; i < CLKFormsDoc::kMaxCheckboxes; ++i)
+    boxes.push_back(&Add<CCheckbox>(many, {0, 0, 50, 20}));
+  put(SerializeObjects(CSelectedObjectList(boxes)));
+  Draw(Command::kCheckboxTool, {100, 300, 100, 20});
+  boxes_.Expect("would exceed one or more", kAnswerOk);
+  Choose(Command::kPaste);
+  EXPECT_EQ(Form().GetObjects().size(), 3u);
+  EXPECT_EQ(Selected(), Objects{Form().GetObjects()[2].get()}) << "the selection stays, too";
+}
+
+TEST_F(FormsViewTest, PicturesOfOtherProgramsComeToTheVisibleCorner) {
+  QImage picture(30, 20, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  QApplication::clipboard()->setImage(picture);
+  Choose(Command::kPaste);
+  EXPECT_EQ(Form().GetObjects().back()->GetBounds(), QRect(10, 10, 30, 20));
+  QApplication::clipboard()->clear();
+  Choose(Command::kCopy);
+  EXPECT_EQ(QApplication::clipboard()->image().size(), picture.size());
+}
+
+TEST_F(FormsViewTest, AFieldTakesItsTextWhereItStands) {
+  auto& field = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 300, 200, 40}));
+  Click({150, 310});
+  Type("two words");
+  Press(Qt::Key_Left);
+  Press(Qt::Key_Delete, Qt::ControlModifier);
+  EXPECT_EQ(field.GetText(), "two word") << "keys work on the text, not on the element";
+  Press(Qt::Key_A, Qt::ControlModifier);
+  Choose(Command::kCut);
+  EXPECT_EQ(field.GetText(), "");
+  Type(std::string(300, 'x').c_str());
+  Press(Qt::Key_Return);
+  EXPECT_EQ(field.GetText().size(), CEditText::kMaxTextLength);
+  QApplication::clipboard()->setText(QString("\u03b1\u00e9\n"));
+  Press(Qt::Key_A, Qt::ControlModifier);
+  Press(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(field.GetText(), "\xE9\r\n") << "Greek can't be stored";
+
+  Click({110, 110});
+  Press(Qt::Key_Down);
+  EXPECT_EQ(back_->GetBounds().top(), 101);
+}
+
+TEST_F(FormsViewTest, ABoxIsTickedByTheSecondClickButNotByADoubleClick) {
+  auto& box = dynamic_cast<CCheckbox&>(Draw(Command::kCheckboxTool, {100, 300, 200, 20}));
+  Click({600, 600});
+  Click({110, 310});
+  EXPECT_FALSE(box.IsChecked());
+  Click({110, 310});
+  EXPECT_TRUE(box.IsChecked());
+  Click({110, 310});
+  QTest::mouseDClick(View().widget(), Qt::LeftButton, {}, QPoint(126, 326));
+  EXPECT_TRUE(box.IsChecked());
+  EXPECT_TRUE(Frame().GetPropertiesWindow()->isVisible());
+}
+
+TEST_F(FormsViewTest, StylesFollowWhatTheSelectionHasInCommon) {
+  auto& first = Add<CStaticText>(Form(), {100, 300, 100, 20});
+  auto& second = Add<CStaticText>(Form(), {100, 340, 100, 20});
+  first.GetTextStyle()->SetBold(true);
+  Click({110, 310});
+  EXPECT_TRUE(IsChecked(Command::kBold));
+  Click({110, 350}, Qt::ShiftModifier);
+  EXPECT_FALSE(IsChecked(Command::kBold));
+  Choose(Command::kBold);
+  EXPECT_TRUE(first.GetTextStyle()->IsBold() && second.GetTextStyle()->IsBold());
+  Choose(Command::kBold);
+  EXPECT_FALSE(first.GetTextStyle()->IsBold() || second.GetTextStyle()->IsBold());
+  Choose(Command::kAlignRight);
+  EXPECT_EQ(second.GetTextStyle()->GetAlignment(), TextAlignment::kRight);
+  EXPECT_TRUE(IsChecked(Command::kAlignRight));
+  Click({110, 110}, Qt::ShiftModifier);
+  EXPECT_FALSE(IsEnabled(Command::kBold)) << "a rectangle has no letters";
+}
+
+TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
+  auto& text = Add<CStaticText>(Form(), {100, 300, 100, 20});
+  Click({110, 310});
+  const QList<CLocalComboBox*> boxes = Frame().findChildren<CLocalComboBox*>();
+  ASSERT_EQ(boxes.size(), 2);
+  const auto type = [this](CLocalComboBox* box, const char* typed, Qt::Key end = Qt::Key_Return) {
+    box->lineEdit()->setFocus();
+    box->lineEdit()->selectAll();
+    Press(Qt::Key_Backspace);
+    Type(typed);
+    Press(end);
+  };
+  type(boxes[0], "tim");
+  EXPECT_EQ(text.GetTextStyle()->GetFaceName(), "Times New Roman");
+  type(boxes[0], "", Qt::Key_Tab);
+  EXPECT_EQ(text.GetTextStyle()->GetFaceName(), "Times New Roman");
+
+  type(boxes[1], "12.5");
+  EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 12);
+  EXPECT_EQ(boxes[1]->currentText(), "12");
+  for (const auto& [typed, message] : {std::pair("0.5", "must be between"),
+                                       {"1639", "must be between"},
+                                       {"1e9", "not a valid number"},
+                                       {"inf", "not a valid number"}}) {
+    SCOPED_TRACE(typed);
+    boxes_.Expect(message, kAnswerOk);
+    type(boxes[1], typed);
+  }
+  type(boxes[1], "99", Qt::Key_Escape);
+  EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 12);
+  Press(Qt::Key_Down);
+  EXPECT_EQ(text.GetBounds().top(), 301) << "the page has the keys again";
+}
+
+TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
+  Choose(Command::kProperties);
+  CPropertySheetFrame& window = *Frame().GetPropertiesWindow();
+  const auto pageText = [&] { return dynamic_cast<QLabel&>(*window.Sheet().currentWidget()).text(); };
+  EXPECT_EQ(pageText(), "Nothing selected");
+  EXPECT_FALSE(IsEnabled(Command::kProperties));
+  Click({110, 110});
+  EXPECT_EQ(window.windowTitle(), "Shape Properties");
+  window.Sheet().currentWidget()->findChild<QSpinBox*>()->setValue(5);
+  EXPECT_EQ(dynamic_cast<CShape*>(back_)->GetLineWidth(), 5);
+  EXPECT_EQ(dynamic_cast<CShape*>(front_)->GetLineWidth(), 2);
+
+  window.Sheet().setCurrentIndex(1);
+  Click({310, 130});
+  EXPECT_EQ(window.Sheet().currentIndex(), 1) << "the user wants to see places";
+  Drag({310, 130}, {320, 130});
+  QSpinBox* const top = window.Sheet().currentWidget()->findChild<QSpinBox*>();
+  EXPECT_EQ(top->value(), 100);
+  top->setValue(90);
+  EXPECT_EQ(front_->GetBounds(), QRect(310, 90, 80, 70));
+  EXPECT_EQ(back_->GetBounds(), QRect(100, 100, 80, 60));
+
+  Choose(Command::kSelectAll);
+  EXPECT_EQ(pageText(), "More than one item selected");
+  Choose(Command::kDelete);
+  EXPECT_EQ(pageText(), "Nothing selected");
+  window.close();
+  EXPECT_TRUE(IsEnabled(Command::kProperties));
+}
+
+TEST_F(FormsViewTest, AFieldsKindAndScrollBarAreProperties) {
+  auto& body = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 300, 200, 100}));
+  auto& date = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 420, 200, 64}));
+  EXPECT_TRUE(body.HasScrollBar());
+  EXPECT_FALSE(date.HasScrollBar());
+  Choose(Command::kProperties);
+  QWidget& page = *Frame().GetPropertiesWindow()->Sheet().currentWidget();
+  QCheckBox& scrollBar = *page.findChild<QCheckBox*>();
+  boxes_.Expect("Do you want this item to have the scroll bar", kAnswerNo);
+  scrollBar.click();
+  EXPECT_FALSE(scrollBar.isChecked());
+  EXPECT_TRUE(body.HasScrollBar());
+  page.findChildren<QRadioButton*>().front()->click();
+  EXPECT_EQ(date.GetText(), "<Date>");
+  EXPECT_EQ(date.UpdateFieldKind(), FieldKind::kDate);
+  EXPECT_FALSE(scrollBar.isEnabled());
+}
+
+}  // namespace
+}  // namespace lark
