@@ -1,0 +1,89 @@
+#include "ticker/lk_scroll.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/desktop/desktop_test_support.h"
+
+namespace lark {
+namespace {
+
+using std::chrono::milliseconds;
+
+class LkScrollTest : public testing::Test {
+ protected:
+  LkScrollTest() {
+    strip_.resize(400, 24);
+    strip_.SetPace(1, milliseconds(3600000));
+  }
+
+  QImage Picture() { return strip_.grab().toImage(); }
+
+  static LtViewList Mail() {
+    return {{ItemKind::kSeparator, ""},
+            LtViewItem(MailEntry{"Lunch?", "Ann Lee", 3, false}),
+            LtViewItem(MailEntry{"Your order", "The shop", 1, true})};
+  }
+
+  QApplication& application_ = OffscreenApplication();
+  LkScroll strip_{nullptr};
+};
+
+TEST_F(LkScrollTest, TheBeltMovesPixelByPixelAndBeginsAgain) {
+  strip_.SetItems(Mail());
+  const QImage first = Picture();
+  QImage before = first;
+  int steps = 0;
+  do {
+    strip_.Step();
+    const QImage now = Picture();
+    ASSERT_EQ(now.copy(0, 0, 399, 24), before.copy(1, 0, 399, 24)) << "after step " << steps;
+    before = now;
+    ASSERT_LT(++steps, 2000);
+  } while (before != first);
+  EXPECT_GT(steps, 100) << "one round";
+}
+
+TEST_F(LkScrollTest, OneLineFillsTheStrip) {
+  strip_.SetItems({{ItemKind::kNotice, "Hi"}});
+  const QImage picture = Picture();
+  int width = 1;
+  while (width < 200 && picture.copy(width, 0, 100, 24) != picture.copy(0, 0, 100, 24)) width++;
+  EXPECT_LT(width, 100) << "it comes again right after itself";
+}
+
+TEST_F(LkScrollTest, RunsOnlyWhileThereIsSomethingToMove) {
+  strip_.SetItems(Mail());
+  EXPECT_FALSE(strip_.IsMoving()) << "hidden";
+  strip_.show();
+  EXPECT_TRUE(strip_.IsMoving());
+  strip_.SetPace(0, milliseconds(50));
+  EXPECT_FALSE(strip_.IsMoving()) << "no step";
+  strip_.SetPace(1, milliseconds(50));
+  strip_.SetItems({});
+  EXPECT_FALSE(strip_.IsMoving()) << "empty";
+  strip_.SetItems(Mail());
+  EXPECT_TRUE(strip_.IsMoving());
+  strip_.hide();
+  EXPECT_FALSE(strip_.IsMoving()) << "hidden again";
+}
+
+TEST_F(LkScrollTest, TextsCanBeReadWhateverTheirColour) {
+  const auto hasInk = [&](uint32_t colour, QRgb ink) {
+    strip_.SetTextStyle(LogFont(), colour);
+    strip_.SetItems({{ItemKind::kNotice, "IIIIIIIIIIIIIIIIII"}});
+    const QImage picture = Picture();
+    for (int x = 18; x < 60; ++x) {
+      if (picture.pixel(x, 12) == ink) return true;
+    }
+    return false;
+  };
+  const QPalette palette = strip_.palette();
+  const QColor base = palette.color(QPalette::Base);
+  const auto stored = static_cast<uint32_t>(base.blue() << 16 | base.green() << 8 | base.red());
+  EXPECT_TRUE(hasInk(0x000000FF, qRgb(255, 0, 0)));
+  EXPECT_TRUE(hasInk(kDesktopTextColour, palette.color(QPalette::Text).rgb()));
+  EXPECT_TRUE(hasInk(stored, palette.color(QPalette::Text).rgb())) << "the background's own colour";
+}
+
+}  // namespace
+}  // namespace lark
