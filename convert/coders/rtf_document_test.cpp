@@ -43,5 +43,4 @@ TEST(RtfTables, GiveEachFaceOneNumber) {
 }
 
 }  // namespace
-
 }  // namespace lark

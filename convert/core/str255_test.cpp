@@ -136,5 +136,4 @@ TEST(StripColons, RemovesColonsAndNulBytes) {
 }
 
 }  // namespace
-
 }  // namespace lark

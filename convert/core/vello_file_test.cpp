@@ -132,5 +132,4 @@ TEST_F(ScratchFileTest, GoesWithItsObject) {
 }
 
 }  // namespace
-
 }  // namespace lark

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "convert/desktopmsg/form_field_cursor.h"
 #include "convert/desktopmsg/message_test_support.h"
 
 namespace lark {

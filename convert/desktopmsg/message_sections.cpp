@@ -97,6 +97,13 @@ std::string EnclosureDirectoryEntry::ToBytes() const {
 uint32_t StoredDateFromUnix(int64_t unixSeconds) { return SystemTimeToMacSeconds(ToLocalTime(unixSeconds)); }
 int64_t UnixFromStoredDate(uint32_t date) { return FromLocalTime(MacSecondsToSystemTime(date)); }
 
+void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType) {
+  std::string records;
+  list.StoreAll(records, recipientType);
+  ClearStoredAddressLinks(records);
+  WriteSection(file, records);
+}
+
 void WriteEnvelopeAddressBlock(VELLO_File& file, const MessageEnvelope& envelope) {
   // The From addresses come last in the section, but first where room is short.
   std::string records;

@@ -93,6 +93,9 @@ inline constexpr uint8_t kCcType = 6;
 inline constexpr uint8_t kNotificationType = 8;
 inline constexpr uint8_t kResentFromType = 12;
 
+// Writes the section of one list of recipients.
+void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType);
+
 // Writes the section that holds everybody from whom a message comes or who wants answers. Answers to a
 // message without a Reply-To address go to the last From address, which then stands there once more.
 void WriteEnvelopeAddressBlock(VELLO_File& file, const MessageEnvelope& envelope);

@@ -21,11 +21,10 @@ namespace {
 constexpr FourCharCode kHeaderCode = FourChars("LKP3");
 
 std::string StoredNameOfAuthor(const MessageEnvelope& envelope) {
-  std::string records;
   for (const AddressList* list : {&envelope.from, &envelope.sender, &envelope.replyTo}) {
-    if (records.empty() && !list->empty()) list->StoreAll(records, 0);
+    if (!list->empty()) return StoredName(list->back());
   }
-  return ExtractStoredRecipient(records).name.Text();
+  return {};
 }
 
 // A plain name, whatever the sender wrote: it must lead to no other folder.
@@ -252,7 +251,7 @@ void MergeAddressTypes(const AddressList& source, AddressList& target) {
 void SetFirstAddressTypes(const AddressList& source, AddressList& target) {
   if (target.empty()) return;
   if (source.empty()) {
-    SetTypes(target.front(), 1, 1, 6);
+    SetTypes(target.front(), kFormatLarkspire, kEncodingBinHex, kPlatformLarkspire);
   } else {
     CopyTypes(source.front(), target.front());
   }

@@ -5,6 +5,7 @@
 #include "convert/core/errors.h"
 #include "convert/core/filter_test_support.h"
 #include "convert/core/memory_stream.h"
+#include "convert/desktopmsg/message_sections.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/desktopmsg/notice_texts.h"
 #include "platform/clock.h"
@@ -239,6 +240,18 @@ TEST(WriteLKRemote, StoresWhatAMacFileHoldsNotWhatItClaims) {
   EXPECT_EQ(reader.GetEnclosureName(1), std::string(29, 'n') + ".txt");
   EXPECT_EQ(reader.GetEnclosureForks(1).data->ReadToEnd(), "abc");
   EXPECT_EQ(reader.GetEnclosureForks(1).resource->ReadToEnd(), "de");
+}
+
+TEST(WriteAddressListBlock, WritesItsLengthAndNoLinks) {
+  MessageFile message;
+  AddressEntry entry = MakeAddress("", "a@b");
+  entry.classByte = 3;
+  WriteAddressListBlock(message.File(), {}, 5);
+  WriteAddressListBlock(message.File(), {entry, entry, entry}, 5);
+  const std::string written = message.Bytes();
+  ASSERT_EQ(written.size(), 2u + 2 + 342);
+  EXPECT_EQ(written.substr(0, 4), "\0\0\x01\x56"s);
+  for (size_t record : {0, 114, 228}) EXPECT_EQ(written.substr(4 + record + 78, 4), Zeros(4));
 }
 
 }  // namespace

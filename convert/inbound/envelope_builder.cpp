@@ -18,17 +18,14 @@ struct AddressCodes {
   uint8_t platform;
 };
 
-enum MessageFormat : uint8_t { kNative = 1, kMimeStyled = 2, kPlain = 3, kMimePlain = 4 };
-enum EnclosureEncoding : uint8_t { kBinHex = 1, kBase64 = 7 };
-enum AddressPlatform : uint8_t { kCompatible = 4, kCustom = 5, kDesktopClient = 6 };
-
-constexpr AddressCodes kRecipientCodes{kMimeStyled, kBase64, kCompatible};
+constexpr AddressCodes kRecipientCodes{kFormatStylizedMime, kEncodingBase64, kPlatformCompatible};
 
 AddressCodes SenderCodes(const MailHeader& header, BodyTraits body) {
-  if (!header.DescribesBody() || header.GetMimeVersion().major > 1) return {kPlain, kBinHex, kCustom};
-  if (body.isNative) return {kNative, kBinHex, kDesktopClient};
-  if (body.isStyled) return {kMimeStyled, kBase64, kCompatible};
-  return {kMimePlain, kBase64, kCustom};
+  if (!header.DescribesBody() || header.GetMimeVersion().major > 1)
+    return {kFormatText, kEncodingBinHex, kPlatformCustom};
+  if (body.isNative) return {kFormatLarkspire, kEncodingBinHex, kPlatformLarkspire};
+  if (body.isStyled) return {kFormatStylizedMime, kEncodingBase64, kPlatformCompatible};
+  return {kFormatPlainMime, kEncodingBase64, kPlatformCustom};
 }
 
 // Runs one step. What a header says may be nonsense; then the envelope goes without it.

@@ -159,5 +159,4 @@ TEST(MapHeaderFields, HasNoDateThatNobodyUnderstands) {
 }
 
 }  // namespace
-
 }  // namespace lark

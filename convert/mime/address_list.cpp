@@ -28,8 +28,10 @@ constexpr uint8_t kHighestClass = 4;
 
 using StoredAddressRecord = std::array<char, AddressList::kRecordSize>;
 
+// Whatever length the text claims, it ends with its field or at a NUL.
 std::string_view FieldText(std::string_view record, size_t at, size_t capacity) {
-  return record.substr(at + 1, std::min<size_t>(static_cast<uint8_t>(record[at]), capacity));
+  const std::string_view text = BigEndianReader(record.substr(at)).PascalText(capacity + 1);
+  return text.substr(0, text.find('\0'));
 }
 
 void PutFieldText(StoredAddressRecord& record, size_t at, std::string_view text) {
@@ -44,40 +46,38 @@ uint8_t ClassFromCode(std::string_view record) {
   return isClass ? value : 0;
 }
 
-bool IsContinuation(std::string_view block, size_t record) {
-  return block.substr(record * AddressList::kRecordSize).starts_with(AddressList::kContinuationMark);
+// The records of one address: the first one and those that carry it on.
+std::string_view TakeAddressRecords(std::string_view& block) {
+  size_t size = AddressList::kRecordSize;
+  while (block.size() >= size + AddressList::kRecordSize &&
+         block.substr(size).starts_with(AddressList::kContinuationMark)) {
+    size += AddressList::kRecordSize;
+  }
+  const std::string_view records = block.substr(0, size);
+  block.remove_prefix(size);
+  return records;
 }
 
-AddressEntry ReadRecord(std::string_view record, uint8_t nameCharset) {
+AddressEntry ReadEntry(std::string_view records, uint8_t nameCharset) {
+  const auto [storedName, address] = ExtractStoredRecipient(records);
+  auto displayName = [&, &name = storedName](std::string_view separator) {
+    return Str255(StoredNameToDisplay(name.View(), separator, nameCharset));
+  };
   AddressEntry entry;
-  entry.displayName.FromMacString(
-      Str255(StoredNameToDisplay(FieldText(record, 0, kNameLength), " ", nameCharset)), nameCharset);
-  entry.addressText.AssignBytes(FieldText(record, kAddressAt, kNameLength));
-  entry.type1 = static_cast<uint8_t>(record[kTypesAt]);
-  entry.type2 = static_cast<uint8_t>(record[kTypesAt + 1]);
-  entry.type3 = static_cast<uint8_t>(record[kTypesAt + 2]);
-  entry.classByte = ClassFromCode(record);
+  entry.displayName.FromMacString(displayName(" "), nameCharset);
+  entry.addressText = address;
+  entry.classByte = ClassFromCode(records);
+  entry.type1 = static_cast<uint8_t>(records[kTypesAt]);
+  entry.type2 = static_cast<uint8_t>(records[kTypesAt + 1]);
+  entry.type3 = static_cast<uint8_t>(records[kTypesAt + 2]);
+  if (static_cast<uint8_t>(records[kMarkAt]) == kInternetMark) return entry;
+
+  // Recipients of the desktop system itself are addressed by their name.
+  if (address.FindChar('@') == 0) entry.addressText = displayName(".");
+  entry.type1 = kFormatLarkspire;
+  entry.type2 = kEncodingBinHex;
+  entry.type3 = kPlatformLarkspire;
   return entry;
-}
-
-// Recipients of the desktop system itself are addressed by their name.
-void CompleteDesktopRecipient(AddressEntry& entry, std::string_view record, uint8_t nameCharset) {
-  if (entry.addressText.FindChar('@') == 0) {
-    entry.addressText.AssignBytes(StoredNameToDisplay(FieldText(record, 0, kNameLength), ".", nameCharset));
-  }
-  entry.type1 = entry.type2 = 1;
-  entry.type3 = 6;
-}
-
-// Cut before its halves change places: a long name loses its end and not its first word. A bar of its own
-// would turn it around when it is read.
-std::string StoredName(const AddressEntry& entry) {
-  std::string name = entry.GetNameAsMacString().Text().substr(0, kNameLength);
-  for (size_t i = 0; i < name.size(); ++i) {
-    const bool isTrail = i > 0 && IsShiftJisLead(static_cast<uint8_t>(name[i - 1]));
-    if (name[i] == '|' && !isTrail) name[i] = '/';
-  }
-  return DisplayNameToStored(name);
 }
 
 std::string EntryRecords(const AddressEntry& entry, uint8_t recipientType) {
@@ -118,7 +118,8 @@ std::string StripEnclosingQuotes(std::string_view text) {
 
 }  // namespace
 
-AddressEntry::AddressEntry(const MailAddress& address) : MailAddress(address), type1(2), type2(7) {
+AddressEntry::AddressEntry(const MailAddress& address)
+    : MailAddress(address), type1(kFormatStylizedMime), type2(kEncodingBase64) {
   addressText = localPart;
   if (domain.IsEmpty()) return;
   addressText.AppendChar('@');
@@ -126,18 +127,11 @@ AddressEntry::AddressEntry(const MailAddress& address) : MailAddress(address), t
 }
 
 void AddressList::LoadStored(std::string_view block, uint8_t nameCharset, uint8_t recipientType) {
-  const size_t count = block.size() / kRecordSize;
-  size_t next = 0;
-  for (size_t addresses = 0; next < count && addresses < kMostAddresses; ++addresses) {
-    std::string_view record = block.substr(next * kRecordSize, kRecordSize);
-    AddressEntry entry = ReadRecord(record, nameCharset);
-    for (++next; next < count && IsContinuation(block, next); ++next) {
-      std::string_view more = block.substr(next * kRecordSize, kRecordSize);
-      entry.addressText.Append(FieldText(more, kMoreAddressAt, kMoreAddressLength));
-    }
-    if (static_cast<uint8_t>(record[kMarkAt]) != kInternetMark)
-      CompleteDesktopRecipient(entry, record, nameCharset);
-    bool isWanted = recipientType == 0 || static_cast<uint8_t>(record[kRecipientTypeAt]) == recipientType;
+  for (size_t read = 0; block.size() >= kRecordSize && read < kMostAddresses; ++read) {
+    const std::string_view records = TakeAddressRecords(block);
+    const AddressEntry entry = ReadEntry(records, nameCharset);
+    const bool isWanted =
+        recipientType == 0 || static_cast<uint8_t>(records[kRecipientTypeAt]) == recipientType;
     if (isWanted) push_back(entry);
   }
 }
@@ -201,64 +195,47 @@ std::string DisplayNameToStored(std::string_view displayName) {
   return StripEnclosingQuotes(displayName);
 }
 
+// Cut before its halves change places: a long name loses its end and not its first word. A bar of its own
+// would turn it around when it is read.
+std::string StoredName(const AddressEntry& entry) {
+  std::string name = entry.GetNameAsMacString().Text().substr(0, kNameLength);
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool isTrail = i > 0 && IsShiftJisLead(static_cast<uint8_t>(name[i - 1]));
+    if (name[i] == '|' && !isTrail) name[i] = '/';
+  }
+  return DisplayNameToStored(name);
+}
+
+StoredRecipient ExtractStoredRecipient(std::string_view records) {
+  StoredRecipient recipient;
+  while (records.size() >= AddressList::kRecordSize) {
+    std::string_view ofOne = TakeAddressRecords(records);
+    recipient.name.AssignBytes(FieldText(ofOne, 0, kNameLength));
+    recipient.address.AssignBytes(FieldText(ofOne, kAddressAt, kNameLength));
+    while (ofOne.remove_prefix(AddressList::kRecordSize), !ofOne.empty()) {
+      recipient.address.Append(FieldText(ofOne, kMoreAddressAt, kMoreAddressLength));
+    }
+  }
+  return recipient;
+}
+
 void ClearStoredAddressLinks(std::string& records) {
-  constexpr size_t kLinksAt = 78;
-  constexpr size_t kLinksSize = 4;
+  constexpr size_t kLinksSize = 4;  // the class is the first of them
   for (size_t record = 0; record + AddressList::kRecordSize <= records.size();
        record += AddressList::kRecordSize) {
     if (std::string_view(records).substr(record).starts_with(AddressList::kContinuationMark)) continue;
-    records.replace(record + kLinksAt, kLinksSize, kLinksSize, '\0');
+    records.replace(record + kClassAt, kLinksSize, kLinksSize, '\0');
   }
 }
 
 std::string WithoutBlindCopies(std::string_view records) {
-  constexpr size_t kRecipientTypeAt = 36;
   constexpr char kBlindCopy = 7;
   std::string kept;
-  bool isBlind = false;
-  for (; records.size() >= AddressList::kRecordSize; records.remove_prefix(AddressList::kRecordSize)) {
-    if (!records.starts_with(AddressList::kContinuationMark))
-      isBlind = records[kRecipientTypeAt] == kBlindCopy;
-    if (!isBlind) kept += records.substr(0, AddressList::kRecordSize);
+  while (records.size() >= AddressList::kRecordSize) {
+    const std::string_view ofOne = TakeAddressRecords(records);
+    if (ofOne[kRecipientTypeAt] != kBlindCopy) kept += ofOne;
   }
   return kept;
-}
-
-void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType) {
-  std::string records;
-  list.StoreAll(records, recipientType);
-  ClearStoredAddressLinks(records);
-  const char length[] = {static_cast<char>(records.size() >> 8), static_cast<char>(records.size())};
-  file.Write({length, sizeof length});
-  file.Write(records);
-}
-
-namespace {
-
-constexpr size_t kNameField = 32;
-constexpr size_t kAddressField = 32;
-constexpr size_t kContinuationAt = 2;
-
-std::string_view TextAt(std::string_view record, size_t offset, size_t fieldSize) {
-  const std::string_view text = BigEndianReader(record.substr(offset)).PascalText(fieldSize);
-  return text.substr(0, text.find('\0'));
-}
-
-}  // namespace
-
-StoredRecipient ExtractStoredRecipient(std::string_view records) {
-  constexpr size_t kSize = AddressList::kRecordSize;
-  StoredRecipient recipient;
-  for (size_t at = 0; at + kSize <= records.size(); at += kSize) {
-    const std::string_view record = records.substr(at, kSize);
-    if (at > 0 && record.starts_with(AddressList::kContinuationMark)) {
-      recipient.address.Append(TextAt(record, kContinuationAt, kSize - kContinuationAt));
-      continue;
-    }
-    recipient.name.AssignBytes(TextAt(record, 0, kNameField));
-    recipient.address.AssignBytes(TextAt(record, kAddressAt, kAddressField));
-  }
-  return recipient;
 }
 
 }  // namespace lark

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "convert/core/conversion_params.h"
 #include "convert/core/str255.h"
-#include "convert/core/vello_file.h"
 #include "convert/header/mail_header.h"
 
 namespace lark {
@@ -25,9 +25,9 @@ struct AddressEntry : MailAddress {
   Str255 addressText;  // the whole address
   // The desktop client's marks of the address. They are only carried along.
   uint8_t classByte = 0;
-  uint8_t type1 = 3;
-  uint8_t type2 = 2;
-  uint8_t type3 = 4;
+  uint8_t type1 = kFormatText;
+  uint8_t type2 = kEncodingUuencode;
+  uint8_t type3 = kPlatformCompatible;
   uint8_t kind = 2;  // never stored
 };
 
@@ -65,6 +65,8 @@ AddressList AppendAddressEntries(const HeaderAddressList& addresses, uint8_t typ
 // Japanese name the bar may also be half of a character.
 std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator, uint8_t nameCharset);
 std::string DisplayNameToStored(std::string_view displayName);
+// The name of an address as its record holds it.
+std::string StoredName(const AddressEntry& entry);
 
 // Blanks the links and classes of stored address records. They mean something only while a message is in the
 // desktop client's memory.
@@ -72,9 +74,6 @@ void ClearStoredAddressLinks(std::string& records);
 
 // The records without the blind copies among them, which nobody else may see.
 std::string WithoutBlindCopies(std::string_view records);
-
-// Writes the records of one list, with their length in front, at the file's present position.
-void WriteAddressListBlock(VELLO_File& file, const AddressList& list, uint8_t recipientType);
 
 struct StoredRecipient {
   Str255 name;  // as it is stored: "Lee|Ann"

@@ -4,8 +4,6 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/core/errors.h"
-#include "convert/desktopmsg/message_test_support.h"
-#include "testing/temporary_home.h"
 
 namespace lark {
 namespace {
@@ -145,21 +143,6 @@ TEST(AddressList, TakesAddressesFromAHeader) {
   EXPECT_EQ(list[0].type2, 3);
 }
 
-TEST(AddressBlocks, WriteTheirLengthAndNoLinks) {
-  TemporaryHome home;
-  VELLO_File file(home.Path("block"));
-  file.Open(EngineOpen::kWrite);
-  AddressEntry entry = Entry("", "a@b");
-  entry.classByte = 3;
-  WriteAddressListBlock(file, {}, 5);
-  WriteAddressListBlock(file, {entry, entry, entry}, 5);
-  ASSERT_TRUE(file.Close());
-  std::string written = home.Read("block");
-  ASSERT_EQ(written.size(), 2u + 2 + 342);
-  EXPECT_EQ(written.substr(0, 4), std::string("\0\0\x01\x56", 4));
-  for (size_t record : {0, 114, 228}) EXPECT_EQ(written.substr(4 + record + 78, 4), std::string(4, '\0'));
-}
-
 TEST(AddressBlocks, ShowNobodyTheBlindCopies) {
   constexpr uint8_t kCopy = 6, kBlindCopy = 7;
   std::string block = Stored({Entry("", "a@b")}, kCopy);
@@ -179,7 +162,7 @@ TEST(ExtractStoredRecipient, GivesTheLastOne) {
   for (size_t length : {10, 31, 32, 142, 143, 255}) {
     SCOPED_TRACE(length);
     const std::string address(length, 'a');
-    AddressList{MakeAddress("Bob", "bob@x.org"), MakeAddress("Ann Lee", address)}.StoreAll(records, 2);
+    AddressList{Entry("Bob", "bob@x.org"), Entry("Ann Lee", address)}.StoreAll(records, 2);
     EXPECT_EQ(ExtractStoredRecipient(records).name, "Lee|Ann");
     EXPECT_EQ(ExtractStoredRecipient(records).address, address);
   }
@@ -193,5 +176,4 @@ TEST(ExtractStoredRecipient, KeepsInsideTheRecords) {
 }
 
 }  // namespace
-
 }  // namespace lark

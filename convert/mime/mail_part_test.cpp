@@ -278,5 +278,4 @@ TEST(CollectEnclosures, MarksReportsOfFailure) {
 }
 
 }  // namespace
-
 }  // namespace lark

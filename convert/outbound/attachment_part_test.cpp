@@ -150,5 +150,4 @@ TEST(FourCharCodeToHex, WritesTheCharactersInOrder) {
 }
 
 }  // namespace
-
 }  // namespace lark
