@@ -6,16 +6,26 @@
 #include <limits>
 #include <ostream>
 #include <sstream>
+#include <unordered_set>
 
-#include "foundation/disk_helpers.h"
-#include "foundation/zn_file.h"
+#include "foundation/md5.h"
+#include "platform/clock.h"
+#include "platform/files.h"
 
 namespace lark {
 namespace {
 
-bool IsThereAndNotEmpty(const FileSpec& file) {
-  FileEntry entry;
-  return FindFileInfo(file.GetFullPath(), entry) && entry.size > 0;
+// The beginning, and the digest of the whole in the place of the rest.
+ZNString Shortened(const ZNString& id) {
+  constexpr size_t kDigestLength = 32;
+  if (id.size() <= kLongestStoredUid) return id;
+  return id.substr(0, kLongestStoredUid - kDigestLength) + MD5HexDigest(id);
+}
+
+// "DOWNLOAD.DA_" for "DOWNLOAD.DAT".
+std::string WorkingPath(std::string path) {
+  path.back() = '_';
+  return path;
 }
 
 }  // namespace
@@ -54,7 +64,9 @@ bool LkPopMsgIDStore::Load() {
   ListingLine kind;
   while ((kind = ReadListingLine(file_, line)) == ListingLine::kEntry) {
     LkPopUniqueMsgID entry;
-    if (entry.ParseLine(line)) entries_.push_back(std::move(entry));
+    if (!entry.ParseLine(line)) continue;
+    entry.id = Shortened(entry.id);
+    entries_.push_back(std::move(entry));
   }
   file_.Close();
   return kind == ListingLine::kLast;
@@ -72,60 +84,91 @@ std::istream& ReadDownloadItem(std::istream& stream, LkDownloadItem& item) {
   return ReadBaseString(stream, item.id);
 }
 
-LkToDownLoadStore::LkToDownLoadStore(std::string_view path) : listFile_(path), workingFile_(listFile_) {
-  std::string extension = listFile_.GetExtension();
-  if (extension.size() > 3) extension[3] = '_';
-  workingFile_.SetPath(extension);
+std::optional<std::vector<LkDownloadItem>> ReadRequestFile(const std::string& path) {
+  std::vector<LkDownloadItem> items;
+  if (!DoesPathExist(path)) return items;
+  const std::optional<std::string> records = ReadWholeFile(path);
+  if (!records) return std::nullopt;
+  std::istringstream stream(*records);
+  LkDownloadItem item;
+  while (ReadDownloadItem(stream, item)) items.push_back(item);
+  return items;
 }
 
-bool LkToDownLoadStore::HasData() const {
-  return IsThereAndNotEmpty(listFile_) || IsThereAndNotEmpty(workingFile_);
+bool WriteRequestFile(const std::string& path, const std::vector<LkDownloadItem>& items) {
+  if (items.empty()) return !DoesPathExist(path) || DeleteFile(path) == FileError::kNone;
+  std::ostringstream records;
+  for (const LkDownloadItem& item : items) WriteDownloadItem(records, item);
+  return WriteWholeFile(path, records.str()) == FileError::kNone;
 }
 
-LkDownloadItem* LkToDownLoadStore::First(DownloadWalk walk) {
-  if (FileSpecExists(workingFile_)) {
-    if (!ReadWorkingFile()) return nullptr;
-    if (LkDownloadItem* item = NextInList(walk)) return item;
-    DeleteWorkingFile();
+LkToDownLoadStore::LkToDownLoadStore(std::string_view path)
+    : listPath_(path), workingPath_(WorkingPath(listPath_)) {}
+
+LkDownloadItem* LkToDownLoadStore::First() {
+  next_ = 0;
+  return TakeRequests() ? Next() : nullptr;
+}
+
+LkDownloadItem* LkToDownLoadStore::Next() { return next_ < items_.size() ? &items_[next_++] : nullptr; }
+
+// Requests that were interrupted may have come anew.
+bool LkToDownLoadStore::TakeRequests() {
+  items_.clear();
+  std::unordered_set<std::string> taken;
+  for (const std::string& path : {workingPath_, listPath_}) {
+    const std::optional<std::vector<LkDownloadItem>> requests = ReadRequestFile(path);
+    if (!requests) return false;
+    for (const LkDownloadItem& item : *requests) {
+      if (item.done == 0 && taken.insert(item.id).second) items_.push_back(item);
+    }
   }
-  return TakeListFile() && ReadWorkingFile() ? NextInList(walk) : nullptr;
-}
-
-LkDownloadItem* LkToDownLoadStore::Next(DownloadWalk walk) {
-  if (LkDownloadItem* item = NextInList(walk)) return item;
-  return TakeListFile() ? First(DownloadWalk::kPending) : nullptr;
-}
-
-LkDownloadItem* LkToDownLoadStore::NextInList(DownloadWalk walk) {
-  if (walk == DownloadWalk::kAll) return next_ < items_.size() ? &items_[next_++] : nullptr;
-  const auto pending = std::find_if(items_.begin(), items_.end(), [](auto& item) { return item.done == 0; });
-  if (pending != items_.end()) return &*pending;
-  DeleteWorkingFile();
-  return nullptr;
+  return !DoesPathExist(listPath_) ||
+         (WriteRequestFile(workingPath_, items_) && DeleteFile(listPath_) == FileError::kNone);
 }
 
 bool LkToDownLoadStore::WriteAll(LkDownloadItem& item) {
   item.done = 1;
-  std::ostringstream records;
-  for (const LkDownloadItem& each : items_) WriteDownloadItem(records, each);
-  return WriteWholeFile(workingFile_.GetFullPath(), records.str()) == FileError::kNone;
+  const bool isPending = std::ranges::any_of(items_, [](const auto& each) { return each.done == 0; });
+  return WriteRequestFile(workingPath_, isPending ? items_ : std::vector<LkDownloadItem>());
 }
 
-void LkToDownLoadStore::DeleteWorkingFile() { DeleteFileSpec(workingFile_); }
+LkToDeleteStore::LkToDeleteStore(std::string_view path)
+    : listPath_(path), workingPath_(WorkingPath(listPath_)) {}
 
-bool LkToDownLoadStore::TakeListFile() {
-  return FileSpecExists(listFile_) &&
-         ReplaceFile(listFile_.GetFullPath(), workingFile_.GetFullPath()) == FileError::kNone;
+bool LkToDeleteStore::Load() {
+  ids_.clear();
+  const std::optional<FileInfo> notes = GetFileInfo(workingPath_);
+  hasNotes_ = notes.has_value();
+  const bool areVoid = notes && notes->lastWrite < SystemStartSeconds();
+  std::unordered_set<std::string> taken;
+  for (const std::string& path : {listPath_, workingPath_}) {
+    if (areVoid && path == workingPath_) continue;
+    const std::optional<std::vector<LkDownloadItem>> requests = ReadRequestFile(path);
+    if (!requests) return false;
+    for (const LkDownloadItem& item : *requests) {
+      if (taken.insert(item.id).second) ids_.push_back(item.id);
+    }
+  }
+  return true;
 }
 
-bool LkToDownLoadStore::ReadWorkingFile() {
-  items_.clear();
-  next_ = 0;
-  ZnFile file;
-  if (!file.OpenPath(workingFile_.GetFullPath(), kOpenRead | kOpenBinary)) return false;
-  LkDownloadItem item;
-  while (ReadDownloadItem(file, item)) items_.push_back(item);
-  return file.eof();
+void LkToDeleteStore::Note(const ZNString& id) {
+  ids_.push_back(id);
+  if (!notes_.IsOpen()) notes_.OpenPath(workingPath_, kOpenWrite | kOpenBinary);
+  WriteDownloadItem(notes_, LkDownloadItem(id)).flush();
+  hasNotes_ = true;
+}
+
+bool LkToDeleteStore::Save(const std::vector<ZNString>& ids) {
+  if (ids == ids_ && !hasNotes_) return true;
+  std::vector<LkDownloadItem> items;
+  for (const ZNString& id : ids) items.emplace_back(id);
+  notes_.Close();
+  if (!WriteRequestFile(listPath_, items) || !WriteRequestFile(workingPath_, {})) return false;
+  ids_ = ids;
+  hasNotes_ = false;
+  return true;
 }
 
 }  // namespace lark

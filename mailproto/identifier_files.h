@@ -26,6 +26,9 @@ ListingLine ReadListingLine(std::istream& stream, std::string& line);
 // stays, when there is no number. Larger ones than fit give the largest.
 std::optional<int32_t> TakeListingNumber(std::string_view& text);
 
+// A mailbox index holds only so much of an identifier.
+constexpr size_t kLongestStoredUid = 73;
+
 // One line of a server's list of identifiers: "17 xyz" is message 17 with the identifier "xyz". Letter case
 // makes a difference.
 class LkPopUniqueMsgID {
@@ -51,6 +54,8 @@ class LkPopMsgIDStore {
   // that is missing or cut off says nothing about what the server still has.
   bool Load();
 
+  // Some servers give longer identifiers than they may. Here those have kLongestStoredUid characters, and are
+  // still told apart: the whole program knows them in this form alone.
   const std::vector<LkPopUniqueMsgID>& Entries() const { return entries_; }
 
   // The file that the next Load reads. Its name may change.
@@ -76,49 +81,66 @@ struct LkDownloadItem {
 std::ostream& WriteDownloadItem(std::ostream& stream, const LkDownloadItem& item);
 std::istream& ReadDownloadItem(std::istream& stream, LkDownloadItem& item);
 
-// Which items a walk hands out.
-enum class DownloadWalk { kPending = 0, kAll = 1 };
+// All records of a request file, without a last one that was cut off. A missing file has none; nothing is
+// answered when the file can't be read.
+std::optional<std::vector<LkDownloadItem>> ReadRequestFile(const std::string& path);
+// Without items there is no file.
+bool WriteRequestFile(const std::string& path, const std::vector<LkDownloadItem>& items);
 
-// A work list of messages on the server that survives an interrupted check. New lists arrive in the list file
-// ("DOWNLOAD.DAT"); the store renames it to the working file ("DOWNLOAD.DA_"), reads that, and marks in it
-// what was handled. A new list waits until the working file is used up.
+// The messages that are to be fetched whole, each once. New requests arrive in the list file
+// ("DOWNLOAD.DAT"). The store moves them into the working file ("DOWNLOAD.DA_") and marks there what was
+// handled, so that an interrupted session goes on where it stopped.
 //
-//   for (LkDownloadItem* item = store.First(walk); item; item = store.Next(walk)) ...
-//
-// Items belong to the store and live until it reads a file again, which First and Next may do.
+//   for (LkDownloadItem* item = store.First(); item; item = store.Next()) ...
 class LkToDownLoadStore {
  public:
   // The path of the list file, which has an extension of three letters.
   explicit LkToDownLoadStore(std::string_view path);
 
-  // Whether one of the two files is there and not empty.
-  bool HasData() const;
+  // The items that aren't handled yet. They live until the next call of First.
+  LkDownloadItem* First();
+  LkDownloadItem* Next();
 
-  // The first item of the working file, else of the list file. A working file that can't be read ends the
-  // walk and stays.
-  LkDownloadItem* First(DownloadWalk walk);
-  // Behind the last item, a list file that has come meanwhile is gone through for its pending items.
-  LkDownloadItem* Next(DownloadWalk walk);
-
-  // Marks the item as handled and writes the working file anew. False when that failed.
+  // Marks the item as handled in the working file, which goes with its last one. False when that failed.
   bool WriteAll(LkDownloadItem& item);
 
-  // All items of the file that was read last, the handled ones included.
-  size_t Count() const { return items_.size(); }
+ private:
+  bool TakeRequests();
 
-  // For a walk that is over before its last item. A list file that waits stays.
-  void DeleteWorkingFile();
+  std::string listPath_;
+  std::string workingPath_;
+  std::vector<LkDownloadItem> items_;
+  size_t next_ = 0;
+};
+
+// The messages that are to go from the server and aren't fetched (again), however often a connection breaks
+// before the server has deleted them: those of the list file ("TODELETE.DAT"), and what a session notes.
+//
+// A note lies in the working file ("TODELETE.DA_") at once, but may not be on the disk yet. It doesn't
+// outlive a power failure, which the inbox may have lost the message to.
+class LkToDeleteStore {
+ public:
+  // As for LkToDownLoadStore.
+  explicit LkToDeleteStore(std::string_view path);
+
+  // False when a file can't be read.
+  bool Load();
+  const std::vector<ZNString>& Ids() const { return ids_; }
+
+  // For a message that is safe in the inbox.
+  void Note(const ZNString& id);
+  // Whether something was noted since the last Save.
+  bool HasNotes() const { return hasNotes_; }
+
+  // Makes these the list, on the disk. What was noted must be on the disk, too.
+  bool Save(const std::vector<ZNString>& ids);
 
  private:
-  bool ReadWorkingFile();
-  // Makes the list file the working file.
-  bool TakeListFile();
-  LkDownloadItem* NextInList(DownloadWalk walk);
-
-  std::vector<LkDownloadItem> items_;
-  size_t next_ = 0;  // where a walk over all items goes on
-  FileSpec listFile_;
-  FileSpec workingFile_;
+  std::string listPath_;
+  std::string workingPath_;
+  std::vector<ZNString> ids_;
+  ZnFile notes_;
+  bool hasNotes_ = false;
 };
 
 }  // namespace lark

@@ -4,6 +4,8 @@
 
 #include <sstream>
 
+#include "foundation/md5.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "testing/temporary_home.h"
 
@@ -18,12 +20,13 @@ TEST(LkPopMsgIDStore, ReadsWellFormedLinesAndTellsWhetherTheListIsWhole) {
     std::string entries;
   };
   const std::string longId(70000, 'x');
+  const std::string shortened = std::string(41, 'x') + MD5HexDigest(longId);
   const Case cases[] = {
       {"plain", "1 A\r\n2 b c\r\n.\r\n", true, "1=A,2=b c,"},
       {"line feeds alone", "1 A\n.\n", true, "1=A,"},
       {"bad lines in the middle", "1 A\r\nnonsense\r\nx B\r\n 7\r\n\r\n2 B\r\n.\r\n", true, "1=A,2=B,"},
       {"sign and second blank", "+17  A\r\n.\r\n", true, "17= A,"},
-      {"long identifier", "1 " + longId + "\r\n2 B\r\n.\r\n", true, "1=" + longId + ",2=B,"},
+      {"long identifier", "1 " + longId + "\r\n2 B\r\n.\r\n", true, "1=" + shortened + ",2=B,"},
       {"cut off", "1 A\r\n2 B\r\n", false, "1=A,2=B,"},
       {"empty file", "", false, ""},
       {"nothing on the server", ".\r\n", true, ""},
@@ -54,7 +57,20 @@ TEST(LkPopUniqueMsgID, ComparesWithCase) {
   EXPECT_TRUE(upper.IsLess(lower));
 }
 
-class ToDownLoadStore : public testing::Test {
+// Some servers give identifiers that an index has no room for, and which differ only at their ends.
+TEST(LkPopMsgIDStore, TellsLongIdentifiersApartWithinTheLengthThatAnIndexHolds) {
+  TemporaryHome home;
+  const std::string longest(kLongestStoredUid, 'x');
+  LkPopMsgIDStore store(
+      home.Write("UIDLIST.DAT", "1 " + longest + "\r\n2 " + longest + "1\r\n3 " + longest + "2\r\n.\r\n"));
+  ASSERT_TRUE(store.Load());
+  EXPECT_EQ(store.Entries()[0].id, longest);
+  EXPECT_EQ(store.Entries()[1].id, longest.substr(0, 41) + MD5HexDigest(longest + "1"));
+  EXPECT_EQ(store.Entries()[2].id.size(), kLongestStoredUid);
+  EXPECT_FALSE(store.Entries()[1].IsEqual(store.Entries()[2]));
+}
+
+class RequestFiles : public testing::Test {
  protected:
   // "a*" stands for the handled item "a".
   void Write(std::string_view name, const std::vector<std::string>& items) {
@@ -71,14 +87,22 @@ class ToDownLoadStore : public testing::Test {
     home_.Write(name, records.str());
   }
 
-  // Marks the items when only pending ones are asked for.
-  std::string Walk(DownloadWalk walk) {
+  // Handles the items.
+  std::string Walk() {
     LkToDownLoadStore store(home_.Path("DOWNLOAD.DAT"));
     std::string ids;
-    for (LkDownloadItem* item = store.First(walk); item; item = store.Next(walk)) {
+    for (LkDownloadItem* item = store.First(); item; item = store.Next()) {
       ids += item->id;
-      EXPECT_TRUE(walk == DownloadWalk::kAll || store.WriteAll(*item));
+      EXPECT_TRUE(store.WriteAll(*item));
     }
+    return ids;
+  }
+
+  std::string ToDelete() {
+    LkToDeleteStore store(home_.Path("TODELETE.DAT"));
+    EXPECT_TRUE(store.Load());
+    std::string ids;
+    for (const ZNString& id : store.Ids()) ids += id;
     return ids;
   }
 
@@ -87,7 +111,7 @@ class ToDownLoadStore : public testing::Test {
   TemporaryHome home_;
 };
 
-TEST_F(ToDownLoadStore, WritesRecordsInTheirLayout) {
+TEST_F(RequestFiles, HoldRecordsInTheirLayout) {
   std::ostringstream record;
   LkDownloadItem item(ZNString("ab"));
   item.done = 513;
@@ -97,34 +121,7 @@ TEST_F(ToDownLoadStore, WritesRecordsInTheirLayout) {
                                       8));
 }
 
-TEST_F(ToDownLoadStore, HandsOutPendingOrAllItems) {
-  Write("DOWNLOAD.DAT", {"a", "b*", "c"});
-  EXPECT_EQ(Walk(DownloadWalk::kAll), "abc");
-  EXPECT_EQ(Walk(DownloadWalk::kPending), "ac");
-  EXPECT_FALSE(Exists("DOWNLOAD.DA_")) << "all are handled";
-}
-
-TEST_F(ToDownLoadStore, ResumesWhereItWasInterrupted) {
-  Write("DOWNLOAD.DAT", {"a", "b", "c"});
-  {
-    LkToDownLoadStore store(home_.Path("DOWNLOAD.DAT"));
-    store.WriteAll(*store.First(DownloadWalk::kPending));
-  }
-  Write("DOWNLOAD.DAT", {"d"});
-  EXPECT_TRUE(LkToDownLoadStore(home_.Path("DOWNLOAD.DAT")).HasData());
-  EXPECT_EQ(Walk(DownloadWalk::kPending), "bcd");
-  EXPECT_FALSE(LkToDownLoadStore(home_.Path("DOWNLOAD.DAT")).HasData());
-}
-
-TEST_F(ToDownLoadStore, GoesOnWithAListThatComesDuringAWalkOverAll) {
-  Write("DOWNLOAD.DA_", {"a"});
-  Write("DOWNLOAD.DAT", {"b*", "c"});
-  LkToDownLoadStore store(home_.Path("DOWNLOAD.DAT"));
-  EXPECT_EQ(store.First(DownloadWalk::kAll)->id, "a");
-  EXPECT_EQ(store.Next(DownloadWalk::kAll)->id, "c");
-}
-
-TEST_F(ToDownLoadStore, DropsARecordThatIsCutOffOrClaimsTooMuch) {
+TEST_F(RequestFiles, LoseOnlyARecordThatIsCutOffOrClaimsTooMuch) {
   for (std::string_view damage : {std::string_view("\0\0\0\0\0\x05"
                                                    "ab",
                                                    8),
@@ -134,9 +131,41 @@ TEST_F(ToDownLoadStore, DropsARecordThatIsCutOffOrClaimsTooMuch) {
                                   std::string_view("\0", 1)}) {
     Write("DOWNLOAD.DAT", {"a"});
     home_.Write("DOWNLOAD.DAT", home_.Read("DOWNLOAD.DAT").append(damage));
-    EXPECT_EQ(Walk(DownloadWalk::kAll), "a");
-    LkToDownLoadStore(home_.Path("DOWNLOAD.DAT")).DeleteWorkingFile();
+    EXPECT_EQ(Walk(), "a");
   }
+}
+
+TEST_F(RequestFiles, ResumeDownloadsWhereTheyWereInterrupted) {
+  Write("DOWNLOAD.DAT", {"a", "b*", "c", "d"});
+  {
+    LkToDownLoadStore store(home_.Path("DOWNLOAD.DAT"));
+    store.WriteAll(*store.First());
+  }
+  Write("DOWNLOAD.DAT", {"d", "a", "e"});
+  EXPECT_EQ(Walk(), "cdae") << "each once; what is asked for again counts";
+  EXPECT_FALSE(Exists("DOWNLOAD.DAT") || Exists("DOWNLOAD.DA_"));
+}
+
+TEST_F(RequestFiles, KeepDeletionsThatASessionHasNoted) {
+  Write("TODELETE.DAT", {"a", "b"});
+  LkToDeleteStore store(home_.Path("TODELETE.DAT"));
+  ASSERT_TRUE(store.Load());
+  store.Note("c");
+  store.Note("d");
+  EXPECT_EQ(ToDelete(), "abcd") << "as after a crash of the program";
+  EXPECT_TRUE(store.HasNotes());
+  EXPECT_TRUE(store.Save({"d"}));
+  EXPECT_FALSE(store.HasNotes() || Exists("TODELETE.DA_"));
+  EXPECT_EQ(ToDelete(), "d");
+  EXPECT_TRUE(store.Save({}));
+  EXPECT_FALSE(Exists("TODELETE.DAT"));
+}
+
+TEST_F(RequestFiles, TrustNoNoteThatIsOlderThanThePowerFailure) {
+  Write("TODELETE.DAT", {"a"});
+  Write("TODELETE.DA_", {"b"});
+  SetFileTimes(home_.Path("TODELETE.DA_"), 0, SystemStartSeconds() - 60);
+  EXPECT_EQ(ToDelete(), "a") << "the inbox may have lost the other";
 }
 
 }  // namespace

@@ -33,9 +33,6 @@ enum class DeliveryResult : uint8_t {
   kDiskFull = 5,
 };
 
-// A mailbox index holds only so much of an identifier. Some servers give longer ones than they may.
-constexpr size_t kLongestStoredUid = 73;
-
 // What a POP3 session needs of the mail store, for the account that is being checked.
 class IncomingMail {
  public:

@@ -1,8 +1,5 @@
 #include "mailproto/pop3_commands.h"
 
-#include <array>
-#include <cstdint>
-
 #include "foundation/md5.h"
 #include "mailproto/lk_internet_link.h"
 #include "mailproto/mail_texts.h"
@@ -15,20 +12,7 @@ std::optional<ZNString> MakeApopDigest(std::string_view greeting, std::string_vi
   const size_t end = greeting.find('>', start);
   if (end == greeting.npos) return std::nullopt;
 
-  MD5Context context;
-  MD5Init(context);
-  MD5Update(context, greeting.data() + start, end + 1 - start);
-  MD5Update(context, password.data(), password.size());
-  std::array<uint8_t, 16> digest;
-  MD5Final(digest, context);
-
-  constexpr std::string_view kDigits = "0123456789abcdef";
-  ZNString text;
-  for (uint8_t byte : digest) {
-    text += kDigits[byte >> 4];
-    text += kDigits[byte & 0xF];
-  }
-  return text;
+  return ZNString(MD5HexDigest(std::string(greeting.substr(start, end + 1 - start)).append(password)));
 }
 
 Pop3Command::Poll Pop3Command::PollStatus() {
@@ -62,10 +46,10 @@ Pop3SendCommand::Pop3SendCommand(Pop3Result refusal, std::string_view name, std:
       response_(std::make_unique<Pop3StringResponse>()) {}
 
 Pop3SendCommand::Pop3SendCommand(Pop3Result refusal, std::string_view name, std::string_view argument,
-                                 ZnFile& workFile)
+                                 ZnFile& workFile, int64_t longest)
     : refusal_(refusal),
       line_(std::string(name).append(argument)),
-      response_(std::make_unique<Pop3FileResponse>(workFile)) {}
+      response_(std::make_unique<Pop3FileResponse>(workFile, longest)) {}
 
 void Pop3SendCommand::Send(LkInternetLink& link) {
   if (SendLine(link, line_)) return;

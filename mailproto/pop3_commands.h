@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -68,7 +69,8 @@ class Pop3SendCommand : public Pop3Command {
   // The reply is one line.
   Pop3SendCommand(Pop3Result refusal, std::string_view name, std::string_view argument = {});
   // The reply goes into a work file, which must outlive the command.
-  Pop3SendCommand(Pop3Result refusal, std::string_view name, std::string_view argument, ZnFile& workFile);
+  Pop3SendCommand(Pop3Result refusal, std::string_view name, std::string_view argument, ZnFile& workFile,
+                  int64_t longest = std::numeric_limits<int64_t>::max());
 
   void Send(LkInternetLink& link) override;
   Pop3StringResponse& Response() override { return *response_; }
@@ -117,16 +119,19 @@ class Pop3SendXSel : public Pop3SendCommand {
       : Pop3SendCommand(Pop3Result::kLinkFailed, "XSEL ", mailbox) {}
 };
 
+// The listings of a million messages are not longer.
+constexpr int64_t kLongestListing = 100'000'000;
+
 class Pop3MessageIdListRequest : public Pop3SendCommand {
  public:
   explicit Pop3MessageIdListRequest(ZnFile& listing)
-      : Pop3SendCommand(Pop3Result::kNotSupported, "UIDL", {}, listing) {}
+      : Pop3SendCommand(Pop3Result::kNotSupported, "UIDL", {}, listing, kLongestListing) {}
 };
 
 class Pop3MailListRequest : public Pop3SendCommand {
  public:
   explicit Pop3MailListRequest(ZnFile& listing)
-      : Pop3SendCommand(Pop3Result::kListRefused, "LIST", {}, listing) {}
+      : Pop3SendCommand(Pop3Result::kListRefused, "LIST", {}, listing, kLongestListing) {}
 };
 
 // Fetches a whole message into its work file.

@@ -73,11 +73,12 @@ bool Pop3Handler::RunSession(Pop3Mode mode) {
       // Only now: what the server said before still counts. A message that has come is delivered, and a
       // refusal tells more than the end of the connection.
       KeepFirstError(linkFailure_->code, linkFailure_->text);
-      Close();
+      BreakOff();
     } else if (WaitAndPump(kLongestSleep)) {
       Abort();
     }
   }
+  if (listHandler_) listHandler_->EndSession(isQuitAnswered_);
   return outcome_.errorCode == Pop3Result::kNone;
 }
 
@@ -102,6 +103,7 @@ void Pop3Handler::NextStep() {
     case Step::kDeleteRetrieved:
       return RetrieveNext();
     case Step::kQuit:
+      isQuitAnswered_ = command_->IsDone();
       status_.PostStatus(kStatusReceived, 0, 0);
       return Close();
   }
@@ -109,22 +111,29 @@ void Pop3Handler::NextStep() {
 
 void Pop3Handler::OnFailure() {
   const Pop3Result code = CurrentCommand().ResultCode();
-  if (code == Pop3Result::kDeleteRefused) return NextStep();
-  if (code == Pop3Result::kRetrieveRefused) return OnRetrieveRefused();
+  if (code == Pop3Result::kDeleteRefused) {
+    listHandler_->NoteRefusedDeletion(deletedId_);
+    return NextStep();
+  }
+  const bool isRefused = code == Pop3Result::kRetrieveRefused || code == Pop3Result::kNotSupported;
+  if (step_ == Step::kRetrieve && isRefused) return OnRetrieveRefused();
   if (code != Pop3Result::kListRefused || mode_ == Pop3Mode::kRequestedOnly) {
     KeepFirstError(code, CurrentCommand().ErrorText());
   }
+  if (CurrentCommand().Response().IsCutOff()) return BreakOff();
   step_ == Step::kQuit ? Close() : Quit();
 }
 
 // One message that the server can't read mustn't keep back the others. But some servers hand out only so many
-// in one session: after a second refusal the next session gets the rest.
+// in one session: once a message has come, the second refusal in a row leaves the rest to the next session.
 void Pop3Handler::OnRetrieveRefused() {
-  const bool goesOn = !std::exchange(wasLastRefused_, true);
-  const Pop3MailListEntry* next = goesOn ? listHandler_->NextDownload() : nullptr;
+  const Pop3Result code = command_->ResultCode();
+  const ZNString text = command_->ErrorText();
+  const bool isOver = std::exchange(wasLastRefused_, true) && outcome_.retrieved;
+  const Pop3MailListEntry* next = isOver ? nullptr : listHandler_->NextDownload();
   const bool nothingCame = !next && !outcome_.retrieved;
-  if (nothingCame || mode_ == Pop3Mode::kRequestedOnly) {
-    KeepFirstError(Pop3Result::kRetrieveRefused, CurrentCommand().ErrorText());
+  if (nothingCame || code == Pop3Result::kNotSupported || mode_ == Pop3Mode::kRequestedOnly) {
+    KeepFirstError(code, text);
   }
   Retrieve(next);
 }
@@ -173,19 +182,20 @@ void Pop3Handler::List() {
 // What is to be deleted goes first, so that it isn't fetched as new mail.
 void Pop3Handler::OnListed() {
   if (mode_ == Pop3Mode::kRequestedOnly) listHandler_->SetIdentifierOnly(true);
-  DeleteListed(listHandler_->FirstDeletion());
+  hasListedAgain_ ? Retrieve(listHandler_->FirstDownload()) : DeleteListed(listHandler_->FirstDeletion());
 }
 
 void Pop3Handler::DeleteListed(const Pop3MailListEntry* entry) {
-  if (entry) {
-    status_.SetTrayIcon(kIconDelete);
-    return IssueCommand(std::make_unique<Pop3DeleteRequest>(entry->number), Step::kDeleteListed);
-  }
-  // The server is asked again what it has, but only once: a request file that can't be deleted must not keep
-  // the session going.
-  const bool hasDeleted = step_ == Step::kDeleteListed;
-  if (hasDeleted && !std::exchange(hasListedAgain_, true)) return List();
-  Retrieve(listHandler_->FirstDownload());
+  if (entry) return Delete(entry->number, entry->id, Step::kDeleteListed);
+  if (step_ != Step::kDeleteListed) return Retrieve(listHandler_->FirstDownload());
+  hasListedAgain_ = true;
+  List();
+}
+
+void Pop3Handler::Delete(int32_t number, const ZNString& id, Step step) {
+  deletedId_ = id;
+  status_.SetTrayIcon(kIconDelete);
+  IssueCommand(std::make_unique<Pop3DeleteRequest>(number), step);
 }
 
 void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
@@ -214,18 +224,19 @@ void Pop3Handler::OnMessageRetrieved() {
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
+  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
+  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
+  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
+  const bool isToGo = isSafe && isWhole && !staysOnServer;
+  // At once, since the session may end at any point from here on.
+  if (isToGo) listHandler_->NoteDeletion(message_.uid);
+
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
   if (IsFaultOfStore(result)) return QuitWithFileError();
   const bool isWanted = result == DeliveryResult::kDelivered || AskToViewAsText();
   if (isFinished_) return;
   if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
-
-  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
-  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
-  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
-  if (!isSafe || !isWhole || staysOnServer) return RetrieveNext();
-  status_.SetTrayIcon(kIconDelete);
-  IssueCommand(std::make_unique<Pop3DeleteRequest>(messageNumber_), Step::kDeleteRetrieved);
+  isToGo ? Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved) : RetrieveNext();
 }
 
 void Pop3Handler::RetrieveNext() {
@@ -257,6 +268,16 @@ void Pop3Handler::QuitWithFileError() {
 void Pop3Handler::Close() {
   link_->Close();
   isFinished_ = true;
+}
+
+// The connection is of no more use. The message that was on its way comes last the next time, or one that
+// always fails would keep back the others.
+void Pop3Handler::BreakOff() {
+  Close();
+  if (step_ != Step::kRetrieve) return;
+  message_.file.Delete();  // first, if the disk is full
+  isDownloading_ = false;
+  listHandler_->NoteBrokenDownload(message_.uid);
 }
 
 void Pop3Handler::KeepFirstError(Pop3Result code, const ZNString& text) {

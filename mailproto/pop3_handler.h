@@ -92,6 +92,7 @@ class Pop3Handler : public CxStateHandler {
   void List();
   void OnListed();
   void DeleteListed(const Pop3MailListEntry* entry);
+  void Delete(int32_t number, const ZNString& id, Step step);
   void Retrieve(const Pop3MailListEntry* entry);
   void OnMessageRetrieved();
   void RetrieveNext();
@@ -100,6 +101,7 @@ class Pop3Handler : public CxStateHandler {
   void Quit();
   void QuitWithFileError();
   void Close();
+  void BreakOff();
 
   void KeepFirstError(Pop3Result code, const ZNString& text);
 
@@ -121,6 +123,7 @@ class Pop3Handler : public CxStateHandler {
   bool hasOpened_ = false;
   bool hasListedAgain_ = false;
   bool wasLastRefused_ = false;  // the last message that was asked for
+  bool isQuitAnswered_ = false;
   struct LinkFailure {
     Pop3Result code;
     ZNString text;
@@ -130,6 +133,7 @@ class Pop3Handler : public CxStateHandler {
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;
+  ZNString deletedId_;  // of the last DELE
   uint16_t messageCount_ = 0;
   Pop3Outcome outcome_;
 };

@@ -23,7 +23,7 @@ TEST_F(Pop3Session, SpeaksAsTheSettingsSay) {
   };
   const std::string both = "RETR 1\r\nDELE 1\r\nRETR 2\r\nDELE 2\r\nQUIT\r\n";
   const Case cases[] = {
-      {"plain", [] {}, Pop3Mode::kCheck, start + "LIST\r\n" + both},
+      {"plain", [] {}, Pop3Mode::kCheck, start + "UIDL\r\nLIST\r\n" + both},
       {"verify", [] {}, Pop3Mode::kVerify, start + "QUIT\r\n"},
       {"APOP",
        [&] {
@@ -40,7 +40,7 @@ TEST_F(Pop3Session, SpeaksAsTheSettingsSay) {
       {"user name with an at sign", [&] { data_.popServer = "ann@x.org@127.0.0.1"; }, Pop3Mode::kVerify,
        "USER ann@x.org\r\nPASS secret\r\nQUIT\r\n"},
       {"other mailbox", [&] { selector_ = "Work"; }, Pop3Mode::kCheck,
-       start + "XSEL Work\r\nLIST\r\n" + both},
+       start + "XSEL Work\r\nUIDL\r\nLIST\r\n" + both},
       {"leave on server", [&] { data_.optionFlags = LkBackgndData::kLeaveOnServer; }, Pop3Mode::kCheck,
        start + "UIDL\r\nLIST\r\nRETR 1\r\nRETR 2\r\nQUIT\r\n"},
       {"size limit",
@@ -74,7 +74,7 @@ TEST_F(Pop3Session, DeliversWhatTheServerSentAndReportsItsWay) {
   EXPECT_TRUE(Run());
   EXPECT_EQ(inbox_->texts, (std::vector<std::string>{mails_[0].text + ".\r\n", mails_[1].text + ".\r\n"}));
   EXPECT_TRUE(outcome_.retrieved && outcome_.loggedIn);
-  EXPECT_EQ(status_.posts, "3,0,0 8,1,2 8,2,2 5,0,0 ");
+  EXPECT_EQ(status_.posts, "3,0,0 10,0,0 8,1,2 8,2,2 5,0,0 ");
   EXPECT_EQ(status_.icons, (std::vector<uint16_t>{3008, 3014, 3012, 3010, 3009, 3009, 3013}));
 }
 
@@ -104,7 +104,6 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
       {"UIDL", Pop3Result::kNotSupported, "-ERR no\r\n", "UIDL\r\nQUIT\r\n"},
       {"LIST", Pop3Result::kNone, "", "LIST\r\nQUIT\r\n"},
       {"RETR 1", Pop3Result::kNone, "", "RETR 1\r\nRETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
-      {"RETR", Pop3Result::kRetrieveRefused, "-ERR no\r\n", "RETR 1\r\nRETR 2\r\nQUIT\r\n"},
       {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
       {"TOP 3", Pop3Result::kNotSupported, "-ERR no\r\n", "TOP 3 0\r\nQUIT\r\n"},
       {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "TOP 3 0\r\nQUIT\r\n"},
@@ -124,7 +123,7 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
   }
 }
 
-// What the server was told to delete must have been delivered.
+// Sessions before and behind a trouble bring each mail once.
 TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
   std::vector<Misbehaviour> misbehaviours(std::begin(kMisbehaviours), std::end(kMisbehaviours));
   const std::string half = "+OK\r\nSubject: half\r\n.";
@@ -137,28 +136,84 @@ TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
                              FallSilent(talk);
                            }});
   mails_.push_back({"C", "Subject: 3\r\n\r\n" + std::string(1000, 'x') + "\r\n"});
+  const std::vector<Mail> mails = mails_;
+  const std::vector<std::string> delivered = {mails[0].text + ".\r\n", mails[1].text + ".\r\n",
+                                              "Subject: top\r\n\r\n.\r\n"};
   data_.optionFlags = LkBackgndData::kTrackIdentifiers;
   data_.sizeLimit = 1000;
   selector_ = "Work";
+  isMailDeleted_ = true;
+  inbox_->remembers = true;
   for (const std::string_view command : {"", "APOP", "USER", "PASS", "XSEL", "UIDL", "LIST", "RETR 1",
                                          "DELE 1", "RETR 2", "DELE 2", "TOP 3", "QUIT"}) {
-    greeting_ = command == "APOP" ? "+OK <1@x>\r\n" : "+OK ready\r\n";
     const bool hasManyLines = std::string_view("UIDL LIST RETR 1 RETR 2 TOP 3").find(command) != command.npos;
     for (const auto& [what, act] : misbehaviours) {
       SCOPED_TRACE(std::string(what) + " at " + std::string(command));
       if (std::string_view(what).ends_with("half way") && !hasManyLines) continue;
+      greeting_ = command == "APOP" ? "+OK <1@x>\r\n" : "+OK ready\r\n";
+      mails_ = mails;
       inbox_->texts.clear();
+      inbox_->known->clear();
       const bool isGood = Run({{std::string(command), act}});
       // The answer to QUIT may be missing, if only the connection ends.
       EXPECT_TRUE(!isGood || command == "QUIT");
       EXPECT_EQ(isGood, outcome_.errorCode == Pop3Result::kNone);
       EXPECT_EQ(isGood, outcome_.errorText.empty());
       EXPECT_TRUE(WorkFiles().empty());
-      for (size_t i = 0; i < mails_.size(); i++) {
-        if (heard_.find("DELE " + std::to_string(i + 1)) == heard_.npos) continue;
-        EXPECT_EQ(inbox_->texts.at(i), mails_[i].text + ".\r\n");
-      }
+
+      EXPECT_TRUE(Run()) << outcome_.errorText;
+      std::ranges::sort(inbox_->texts);
+      EXPECT_EQ(inbox_->texts, delivered);
+      EXPECT_EQ(mails_.size(), 1u) << "the server keeps the large one";
     }
+  }
+}
+
+TEST_F(Pop3Session, BringsTheOtherMailWhenOneAlwaysBreaksTheConnection) {
+  mails_ = {{"A", "a\r\n"}, {"bad", "b\r\n"}, {"C", "c\r\n"}, {"worse", "d\r\n"}, {"E", "e\r\n"}};
+  isMailDeleted_ = true;
+  for (int session = 0; session < 6; session++) {
+    Surprises surprises;
+    for (size_t i = 0; i < mails_.size(); i++) {
+      if (mails_[i].uid.size() == 1) continue;
+      surprises["RETR " + std::to_string(i + 1)] = [](ServerTalk& talk) {
+        talk.Say("+OK\r\nb");
+        talk.Close();
+      };
+    }
+    EXPECT_FALSE(Run(surprises));
+    if (session == 2) mails_.push_back({"F", "f\r\n"});
+  }
+  EXPECT_EQ(inbox_->uids, (std::vector<std::string>{"A", "C", "E", "F"}));
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(mails_.empty());
+  EXPECT_EQ(inbox_->uids.size(), 6u);
+}
+
+TEST_F(Pop3Session, TriesTheNextMailWhenTheServerRefusesOne) {
+  mails_ = {{"A", "a\r\n"}, {"B", "b\r\n"}, {"C", "c\r\n"}, {"D", "d\r\n"}, {"E", "e\r\n"}};
+  struct Case {
+    const char* what;
+    std::vector<const char*> refused;
+    Pop3Result code;
+    const char* last;
+  };
+  const Case cases[] = {
+      {"until one comes",
+       {"RETR 1", "RETR 2", "RETR 3"},
+       Pop3Result::kNone,
+       "RETR 4 DELE 4 RETR 5 DELE 5 QUIT "},
+      {"two that are no neighbours", {"RETR 2", "RETR 4"}, Pop3Result::kNone, "RETR 4 RETR 5 DELE 5 QUIT "},
+      {"the server hands out no more", {"RETR 2", "RETR 3"}, Pop3Result::kNone, "DELE 1 RETR 2 RETR 3 QUIT "},
+      {"none at all", {"RETR"}, Pop3Result::kRetrieveRefused, "RETR 1 RETR 2 RETR 3 RETR 4 RETR 5 QUIT "},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    Surprises surprises;
+    for (const char* command : c.refused) surprises[command] = Refuse;
+    EXPECT_EQ(Run(surprises), c.code == Pop3Result::kNone);
+    EXPECT_EQ(outcome_.errorCode, c.code);
+    EXPECT_TRUE(Dialogue().ends_with(c.last)) << Dialogue();
   }
 }
 

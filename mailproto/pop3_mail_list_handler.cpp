@@ -1,5 +1,6 @@
 #include "mailproto/pop3_mail_list_handler.h"
 
+#include <algorithm>
 #include <unordered_set>
 #include <utility>
 
@@ -14,9 +15,7 @@ namespace {
 constexpr std::string_view kIdentifierFile = "UIDLIST.DAT";
 constexpr std::string_view kPreviousFile = "UIDPREV.DAT";
 constexpr std::string_view kTemporaryFile = "TEMPLIST.DAT";
-
-// An identifier as the inbox index keeps it, and the requests that come from there.
-std::string StoredId(const ZNString& id) { return id.substr(0, kLongestStoredUid); }
+constexpr std::string_view kBrokenFile = "LATER.DAT";
 
 // "17 2048": a message number and a size. Servers may say more behind them.
 bool ParseSizeLine(std::string_view line, Pop3MailListEntry& entry) {
@@ -38,12 +37,15 @@ Pop3MailListHandler::Pop3MailListHandler(LkInternetLink& link, const LkBackgndDa
       status_(status),
       serverIds_(WorkPath(kIdentifierFile)),
       listFile_(WorkPath("POPLIST.DAT")),
-      requested_(WorkPath("DOWNLOAD.DAT")),
-      toDelete_(WorkPath("TODELETE.DAT")) {}
+      toDelete_(WorkPath("TODELETE.DAT")),
+      requested_(WorkPath("DOWNLOAD.DAT")) {}
+
+Pop3MailListHandler::~Pop3MailListHandler() {
+  ZnFile& listing = phase_ == Phase::kIdentifiers ? serverIds_.File() : listFile_;
+  if (subCommand_ && (listing.IsOpen() || Response().IsCutOff())) listing.Delete();
+}
 
 void Pop3MailListHandler::Send(LkInternetLink&) {
-  isServingRequests_ = folderFile_ || requested_.HasData();
-  if (!account_.TracksIdentifiers() && !toDelete_.HasData()) return RequestSizes();
   RequestIdentifiers();
   if (!folderFile_) status_.PostStatus(kStatusListing, 0, 0);
 }
@@ -55,7 +57,7 @@ void Pop3MailListHandler::Submit(std::unique_ptr<Pop3SendCommand> command, Phase
 }
 
 void Pop3MailListHandler::RequestIdentifiers() {
-  UseIdentifierFile(identifierOnly_ ? kTemporaryFile : kIdentifierFile);
+  serverIds_.File().SetPath(identifierOnly_ ? kTemporaryFile : kIdentifierFile);
   FileEntry entry;
   const bool keepsPrevious = !identifierOnly_ && account_.TracksIdentifiers();
   if (keepsPrevious && FindFileInfo(WorkPath(kIdentifierFile), entry) && entry.size > 0) {
@@ -69,30 +71,32 @@ void Pop3MailListHandler::RequestSizes() {
 }
 
 bool Pop3MailListHandler::Succeeded() {
-  if (subCommand_->ResultCode() == Pop3Result::kNone) return true;
-  SetResult(subCommand_->ResultCode());
+  const Pop3Result result = subCommand_->ResultCode();
+  const bool canDoWithout = result == Pop3Result::kNotSupported && !account_.TracksIdentifiers();
+  if (result == Pop3Result::kNone || canDoWithout) return true;
+  SetResult(result);
   return false;
 }
 
 bool Pop3MailListHandler::AdvancePhase() {
   if (phase_ == Phase::kIdentifiers) {
+    hasIdentifiers_ = subCommand_->ResultCode() == Pop3Result::kNone;
+    if (!hasIdentifiers_) serverIds_.File().Delete();  // an earlier listing, which tells nothing any more
     RequestSizes();
     return true;
   }
-  ProcessListings();
-  return ResultCode() != Pop3Result::kNone;  // what failed here is told at once
+  if (ProcessListings()) return false;
+  SetResult(Pop3Result::kFileFailed);
+  return true;  // what failed here is told at once
 }
 
-void Pop3MailListHandler::ProcessListings() {
-  if (account_.TracksIdentifiers()) {
-    downloadList_ = FindNewMessages();
-  } else {
-    ReadSizes(downloadList_);
-  }
+bool Pop3MailListHandler::ProcessListings() {
+  std::vector<Pop3MailListEntry> sizes;
+  return ReadSizes(sizes) && (!hasIdentifiers_ || (ReadIdentifiers() && ReadDeletions())) &&
+         FindNewMessages(sizes);
 }
 
 bool Pop3MailListHandler::ReadSizes(std::vector<Pop3MailListEntry>& entries) {
-  entries.clear();
   if (!listFile_.Open(kOpenRead)) return false;
   std::string line;
   ListingLine kind;
@@ -104,118 +108,141 @@ bool Pop3MailListHandler::ReadSizes(std::vector<Pop3MailListEntry>& entries) {
   return kind == ListingLine::kLast;
 }
 
-// Without a whole list of what is there and what is known nothing counts as new: it would come twice.
-std::vector<Pop3MailListEntry> Pop3MailListHandler::FindNewMessages() {
-  std::vector<Pop3MailListEntry> sizes;
-  const FileSpec index = folderFile_.value_or(FileSpec(account_.inboxFolder + account_.inboxIndex));
-  const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
-  if (!inboxIds) SetResult(Pop3Result::kFileFailed);
-  if (!ReadSizes(sizes) || !inboxIds || !serverIds_.Load()) return {};
+bool Pop3MailListHandler::ReadIdentifiers() {
+  if (!serverIds_.Load()) return false;
+  numbers_.clear();
+  for (const LkPopUniqueMsgID& message : serverIds_.Entries()) numbers_.emplace(message.id, message.number);
+  return true;
+}
 
-  const std::unordered_set<std::string> known(inboxIds->begin(), inboxIds->end());
+// Only the first listing of a session tells what is gone for good. What the session itself deletes is back
+// when the connection breaks before its end.
+bool Pop3MailListHandler::ReadDeletions() {
+  if (std::exchange(hasReadDeletions_, true)) return true;
+  if (!toDelete_.Load()) return false;
+  std::vector<ZNString> left;
+  for (const ZNString& id : toDelete_.Ids()) {
+    const auto number = numbers_.find(id);
+    if (number == numbers_.end()) continue;
+    left.push_back(id);
+    deletions_.push_back({number->second, 0, true, id});
+  }
+  return (!toDelete_.HasNotes() || inbox_.FlushInbox()) && toDelete_.Save(left);
+}
+
+bool Pop3MailListHandler::FindNewMessages(const std::vector<Pop3MailListEntry>& sizes) {
+  std::unordered_set<std::string> known(toDelete_.Ids().begin(), toDelete_.Ids().end());
+  if (account_.TracksIdentifiers()) {
+    const FileSpec index = folderFile_.value_or(FileSpec(account_.inboxFolder + account_.inboxIndex));
+    const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
+    if (!inboxIds) return false;  // all mail would come again
+    known.insert(inboxIds->begin(), inboxIds->end());
+  }
+
+  newMessages_.clear();
   std::unordered_map<int32_t, int32_t> sizeOf;
   for (const Pop3MailListEntry& entry : sizes) sizeOf.emplace(entry.number, entry.size);
-  std::vector<Pop3MailListEntry> found;
-  for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
-    const auto size = sizeOf.find(message.number);
-    const bool isKnown = known.contains(StoredId(message.id));
-    if (isKnown || size == sizeOf.end()) continue;
-    found.push_back({message.number, size->second, false, message.id});
-  }
-  return found;
-}
-
-void Pop3MailListHandler::UseIdentifierFile(std::string_view name) {
-  serverIds_.File().SetPath(name);
-  numbers_.reset();
-}
-
-std::optional<int32_t> Pop3MailListHandler::FindMessageNumber(const ZNString& id) {
-  const bool hasIdentifiers =
-      folderFile_ || identifierOnly_ || account_.TracksIdentifiers() || toDelete_.HasData();
-  if (!hasIdentifiers) return std::nullopt;
-  if (!numbers_) {
-    numbers_.emplace();
-    if (serverIds_.Load()) {
-      for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
-        numbers_->emplace(StoredId(message.id), message.number);
-      }
+  if (hasIdentifiers_) {
+    for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
+      const auto size = sizeOf.extract(message.number);
+      if (size.empty() || known.contains(message.id)) continue;
+      newMessages_.push_back({message.number, size.mapped(), false, message.id});
     }
   }
-  const auto found = numbers_->find(StoredId(id));
-  return found == numbers_->end() ? std::nullopt : std::optional(found->second);
-}
-
-const Pop3MailListEntry* Pop3MailListHandler::TakeRequest(LkDownloadItem* item) {
-  const std::optional<int32_t> number = item ? FindMessageNumber(item->id) : std::nullopt;
-  if (!number) return nullptr;
-  requestItem_ = item;
-  requestEntry_ = {*number, 0, true, item->id};
-  return &requestEntry_;
+  if (account_.TracksIdentifiers()) return true;
+  for (const Pop3MailListEntry& entry : sizes) {
+    if (sizeOf.contains(entry.number)) newMessages_.push_back(entry);  // it has no identifier
+  }
+  return true;
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::FirstDownload() {
+  downloads_.clear();
   nextDownload_ = 0;
-  if (isServingRequests_) {
-    const Pop3MailListEntry* entry = ScanRequests(requested_.First(DownloadWalk::kPending));
-    downloadCount_ = requested_.Count();
-    if (entry) return entry;
-    EndRequests();
-  }
-  downloadCount_ = downloadList_.size();
-  return NextNewMessage();
+  AddRequests();
+  downloadCount_ = downloads_.size();
+  if (!identifierOnly_) AddNewMessages();
+  if (requests_.empty()) downloadCount_ = downloads_.size();
+  PutBrokenLast();
+  return CurrentDownload();
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::NextDownload() {
-  if (isServingRequests_) {
-    requested_.WriteAll(*requestItem_);
-    // When a session broke behind it, the inbox doesn't know the message, and it is among the new ones too.
-    std::erase_if(downloadList_, [this](const auto& entry) { return entry.number == requestEntry_.number; });
-    if (const auto* entry = ScanRequests(requested_.Next(DownloadWalk::kPending))) return entry;
-    EndRequests();
-  }
-  return NextNewMessage();
+  const auto request = requests_.find(downloads_[nextDownload_ - 1].number);
+  if (request != requests_.end()) requested_.WriteAll(*request->second);
+  return CurrentDownload();
 }
 
-const Pop3MailListEntry* Pop3MailListHandler::ScanRequests(LkDownloadItem* item) {
-  for (; item; item = requested_.Next(DownloadWalk::kPending)) {
-    if (const Pop3MailListEntry* entry = TakeRequest(item)) return entry;
-    requested_.WriteAll(*item);
-  }
+const Pop3MailListEntry* Pop3MailListHandler::CurrentDownload() {
+  if (nextDownload_ < downloads_.size()) return &downloads_[nextDownload_++];
+  if (!identifierOnly_ && account_.TracksIdentifiers()) DeleteFilePath(WorkPath("UIDDIFF.DAT"));
   return nullptr;
 }
 
-void Pop3MailListHandler::EndRequests() {
-  isServingRequests_ = false;
-  requested_.DeleteWorkingFile();
-  UseIdentifierFile(kIdentifierFile);
+// A message that has gone from the server counts as handled.
+void Pop3MailListHandler::AddRequests() {
+  requests_.clear();
+  for (LkDownloadItem* item = requested_.First(); item; item = requested_.Next()) {
+    const auto number = numbers_.find(item->id);
+    const bool isThere = number != numbers_.end() && std::ranges::count(toDelete_.Ids(), item->id) == 0;
+    if (isThere && requests_.emplace(number->second, item).second) {
+      downloads_.push_back({number->second, 0, true, item->id});
+    } else {
+      requested_.WriteAll(*item);
+    }
+  }
 }
 
-const Pop3MailListEntry* Pop3MailListHandler::NextNewMessage() {
-  if (!identifierOnly_) {
-    if (nextDownload_ < downloadList_.size()) return &downloadList_[nextDownload_++];
-    if (account_.TracksIdentifiers()) DeleteFilePath(WorkPath("UIDDIFF.DAT"));
+void Pop3MailListHandler::AddNewMessages() {
+  for (const Pop3MailListEntry& entry : newMessages_) {
+    if (!requests_.contains(entry.number)) downloads_.push_back(entry);
   }
-  folderFile_.reset();
-  return nullptr;
+}
+
+void Pop3MailListHandler::PutBrokenLast() {
+  broken_ = ReadRequestFile(WorkPath(kBrokenFile)).value_or(std::vector<LkDownloadItem>());
+  if (broken_.empty()) return;
+  if (std::erase_if(broken_, [this](const auto& item) { return !numbers_.contains(item.id); }) > 0) {
+    WriteRequestFile(WorkPath(kBrokenFile), broken_);
+  }
+  std::unordered_map<std::string, size_t> places;
+  for (const LkDownloadItem& item : broken_) places.emplace(item.id, places.size());
+  const auto firstBroken = std::ranges::stable_partition(
+      downloads_, [&](const Pop3MailListEntry& entry) { return !places.contains(entry.id); });
+  std::ranges::sort(firstBroken, {}, [&](const Pop3MailListEntry& entry) { return places.at(entry.id); });
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::FirstDeletion() {
-  if (!HasDeletions()) return nullptr;
-  status_.PostStatus(kStatusDeleting, 0, 0);
-  return ScanDeletions(toDelete_.First(DownloadWalk::kAll));
+  nextDeletion_ = 0;
+  if (!deletions_.empty()) status_.PostStatus(kStatusDeleting, 0, 0);
+  return NextDeletion();
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::NextDeletion() {
-  return ScanDeletions(toDelete_.Next(DownloadWalk::kAll));
+  return nextDeletion_ < deletions_.size() ? &deletions_[nextDeletion_++] : nullptr;
 }
 
-const Pop3MailListEntry* Pop3MailListHandler::ScanDeletions(LkDownloadItem* item) {
-  for (; item; item = toDelete_.Next(DownloadWalk::kAll)) {
-    if (const Pop3MailListEntry* entry = TakeRequest(item)) return entry;
+void Pop3MailListHandler::NoteDeletion(const ZNString& id) {
+  if (!id.empty()) toDelete_.Note(id);
+}
+
+void Pop3MailListHandler::NoteRefusedDeletion(const ZNString& id) {
+  if (!id.empty()) refusedDeletions_.push_back(id);
+}
+
+void Pop3MailListHandler::NoteBrokenDownload(const ZNString& id) {
+  if (id.empty()) return;
+  std::erase_if(broken_, [&](const LkDownloadItem& item) { return item.id == id; });
+  broken_.emplace_back(id);
+  WriteRequestFile(WorkPath(kBrokenFile), broken_);
+}
+
+void Pop3MailListHandler::EndSession(bool isQuitAnswered) {
+  if (isQuitAnswered) {
+    toDelete_.Save(refusedDeletions_);
+  } else if (toDelete_.HasNotes() && inbox_.FlushInbox()) {
+    toDelete_.Save(toDelete_.Ids());
   }
-  toDelete_.DeleteWorkingFile();
-  return nullptr;
 }
 
 }  // namespace lark

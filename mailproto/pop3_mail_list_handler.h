@@ -28,23 +28,30 @@ struct Pop3MailListEntry {
 };
 
 // The step of a POP3 session that finds out which messages to fetch and which to delete. It runs UIDL and
-// LIST as the account needs them, and compares what the server has with the inbox.
+// LIST, and compares what the server has with what is known here.
 //
 // The account's work folder holds its files: "UIDLIST.DAT" (the server's identifiers; before that
 // "UIDPREV.DAT"), "TEMPLIST.DAT" (the same from a session that fetches requests only), "POPLIST.DAT" (sizes),
-// and the requests "DOWNLOAD.DAT" and "TODELETE.DAT".
+// the requests "DOWNLOAD.DAT" and "TODELETE.DAT", and "LATER.DAT" (messages at which a connection broke).
 //
-// An account that tracks identifiers is offered the messages that its inbox doesn't know. Any other is
-// offered all that are on the server. Messages that the user asked for come first.
+// What is to go from the server is never offered for download. An account that tracks identifiers is offered
+// no message that its inbox lists; any other gets the whole of those that are there in part. It also does
+// without identifiers, when the server has none: then it is offered all that is there.
+//
+// Messages that the user asked for come first. One at which a connection broke comes last, so that it doesn't
+// keep back the others.
 class Pop3MailListHandler : public Pop3Command {
  public:
   // All arguments must outlive the handler.
   Pop3MailListHandler(LkInternetLink& link, const LkBackgndData& account, IncomingMail& inbox,
                       BackgndStatusHandler& status);
+  // Deletes a listing that broke off.
+  ~Pop3MailListHandler() override;
 
   // Before the step: the server's identifiers go into a file of their own. After it: only what the user asked
   // for is offered.
   void SetIdentifierOnly(bool on) { identifierOnly_ = on; }
+
   // Before the step: compares with this index in the place of the account's inbox, and reports nothing.
   void SetFolderFile(const FileSpec& index) { folderFile_ = index; }
 
@@ -58,9 +65,17 @@ class Pop3MailListHandler : public Pop3Command {
   // How many messages there are to fetch, for a display.
   size_t DownloadCount() const { return downloadCount_; }
 
-  bool HasDeletions() const { return toDelete_.HasData(); }
   const Pop3MailListEntry* FirstDeletion();
   const Pop3MailListEntry* NextDeletion();
+
+  // What becomes of a message, by its identifier; an empty one is none.
+  void NoteDeletion(const ZNString& id);  // it is safe here, and is to go from the server
+  void NoteRefusedDeletion(const ZNString& id);
+  void NoteBrokenDownload(const ZNString& id);
+
+  // To be called when the session is over: after an answer to QUIT the deletions are done, but for those that
+  // the server has refused; else they are still to come.
+  void EndSession(bool isQuitAnswered);
 
   // These belong to the part of the step that is running.
   Pop3StringResponse& Response() override { return subCommand_->Response(); }
@@ -79,46 +94,46 @@ class Pop3MailListHandler : public Pop3Command {
   void RequestIdentifiers();
   void RequestSizes();
 
-  void ProcessListings();
-  // False when the file ends before the listing does; its entries so far are there.
+  // These answer false when a file can't be used.
+  bool ProcessListings();
   bool ReadSizes(std::vector<Pop3MailListEntry>& entries);
-  // What the server has and the inbox doesn't.
-  std::vector<Pop3MailListEntry> FindNewMessages();
+  bool ReadIdentifiers();
+  bool ReadDeletions();
+  bool FindNewMessages(const std::vector<Pop3MailListEntry>& sizes);
 
-  void UseIdentifierFile(std::string_view name);
-  std::optional<int32_t> FindMessageNumber(const ZNString& id);
-
-  // Null without an item, or when the server has no such message.
-  const Pop3MailListEntry* TakeRequest(LkDownloadItem* item);
-  // The first from this item on that the server has. The others count as handled.
-  const Pop3MailListEntry* ScanRequests(LkDownloadItem* item);
-  void EndRequests();
-  const Pop3MailListEntry* NextNewMessage();
-  const Pop3MailListEntry* ScanDeletions(LkDownloadItem* item);
+  void AddRequests();
+  void AddNewMessages();
+  void PutBrokenLast();
+  const Pop3MailListEntry* CurrentDownload();
 
   LkInternetLink& link_;
   const LkBackgndData& account_;
   IncomingMail& inbox_;
   BackgndStatusHandler& status_;
 
-  Phase phase_ = Phase::kIdentifiers;
-  std::unique_ptr<Pop3SendCommand> subCommand_;
   bool identifierOnly_ = false;
   std::optional<FileSpec> folderFile_;
-
   LkPopMsgIDStore serverIds_;
-  // Message numbers by identifier, from the file of `serverIds_`; made at the first look-up.
-  std::optional<std::unordered_map<std::string, int32_t>> numbers_;
   ZnFile listFile_;
-  LkToDownLoadStore requested_;
-  LkToDownLoadStore toDelete_;
+  Phase phase_ = Phase::kIdentifiers;
+  std::unique_ptr<Pop3SendCommand> subCommand_;
 
-  std::vector<Pop3MailListEntry> downloadList_;
+  bool hasIdentifiers_ = false;                       // the server gave them
+  std::unordered_map<std::string, int32_t> numbers_;  // message numbers by identifier
+
+  LkToDeleteStore toDelete_;
+  bool hasReadDeletions_ = false;
+  std::vector<Pop3MailListEntry> deletions_;
+  size_t nextDeletion_ = 0;
+  std::vector<ZNString> refusedDeletions_;
+
+  LkToDownLoadStore requested_;
+  std::unordered_map<int32_t, LkDownloadItem*> requests_;  // by message number
+  std::vector<Pop3MailListEntry> newMessages_;
+  std::vector<Pop3MailListEntry> downloads_;
   size_t nextDownload_ = 0;
   size_t downloadCount_ = 0;
-  bool isServingRequests_ = false;
-  LkDownloadItem* requestItem_ = nullptr;
-  Pop3MailListEntry requestEntry_;
+  std::vector<LkDownloadItem> broken_;  // the latest last
 };
 
 }  // namespace lark

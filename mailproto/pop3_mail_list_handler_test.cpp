@@ -23,13 +23,6 @@ class ListStep : public Pop3Session {
     home_.Write(data_.workFolder + std::string(file), records.str());
   }
 
-  // What came behind the login, with blanks for line ends.
-  std::string Dialogue() {
-    std::string lines = heard_.substr(heard_.find("secret\r\n") + 8);
-    for (size_t at; (at = lines.find("\r\n")) != lines.npos;) lines.replace(at, 2, " ");
-    return lines;
-  }
-
   std::string Read(std::string_view file) { return home_.Read(data_.workFolder + std::string(file)); }
   bool Exists(std::string_view file) { return FileExists(data_.workFolder + std::string(file)); }
 };
@@ -42,13 +35,17 @@ TEST_F(ListStep, OffersWhatTheInboxDoesntKnow) {
   EXPECT_EQ(status_.posts, "3,0,0 10,0,0 8,1,2 8,2,2 5,0,0 ");
 }
 
-TEST_F(ListStep, KnowsLongIdentifiersByWhatAnIndexHolds) {
+TEST_F(ListStep, KnowsLongIdentifiersAgain) {
   const std::string longest(kLongestStoredUid, 'u');
-  mails_ = {{longest + "-1", "a\r\n"}, {longest.substr(1) + "-2", "b\r\n"}};
-  inbox_->known = {{ZNString(longest)}};
+  mails_ = {{longest + "-1", "a\r\n"}, {longest + "-2", "b\r\n"}};
+  EXPECT_TRUE(Run());
+  const std::vector<std::string> uids = inbox_->uids;
+  inbox_->known = {{uids.at(0)}};
   EXPECT_TRUE(Run());
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 QUIT ");
-  Ask("TODELETE.DAT", {longest});
+  inbox_->known = {{uids.at(1)}};
+  Ask("TODELETE.DAT", {uids.at(0)});
+  Ask("DOWNLOAD.DAT", {uids.at(1)});
   EXPECT_TRUE(Run());
   EXPECT_EQ(Dialogue(), "UIDL LIST DELE 1 UIDL LIST RETR 2 QUIT ");
 }
@@ -112,7 +109,7 @@ TEST_F(ListStep, ResumesRequestsThatWereInterrupted) {
   Ask("DOWNLOAD.DAT", {"A", "b", "C"});
   EXPECT_FALSE(Run({{"RETR 2", [](ServerTalk& talk) { talk.Close(); }}}));
   EXPECT_TRUE(Run());
-  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 RETR 4 QUIT ");
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 4 RETR 2 QUIT ") << "it may break the connection again";
 }
 
 TEST_F(ListStep, TellsThatARequestedMessageIsRefused) {
@@ -131,8 +128,62 @@ TEST_F(ListStep, DeletesWhatTheUserDeletedThenFetchesNewMail) {
 
   data_.optionFlags = 0;
   Ask("TODELETE.DAT", {"b"});
-  EXPECT_TRUE(Run({{"DELE 2", Refuse}, {"RETR 1", Refuse}}));
-  EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 LIST RETR 1 RETR 2 DELE 2 RETR 3 DELE 3 RETR 4 DELE 4 QUIT ");
+  for (int i = 0; i < 2; i++) {
+    EXPECT_TRUE(Run({{"DELE 2", Refuse}}));
+    EXPECT_EQ(Dialogue(), "UIDL LIST DELE 2 UIDL LIST RETR 1 DELE 1 RETR 3 DELE 3 RETR 4 DELE 4 QUIT ")
+        << "what the server refuses to delete doesn't come again";
+  }
+}
+
+TEST_F(ListStep, FetchesTheWholeOfPartialMailOnceNothingLimitsIt) {
+  data_.optionFlags = LkBackgndData::kTrackIdentifiers;
+  inbox_->remembers = true;
+  isMailDeleted_ = true;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 RETR 2 DELE 2 TOP 3 0 RETR 4 DELE 4 QUIT ");
+  data_.optionFlags = 0;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 QUIT ");
+  EXPECT_EQ(inbox_->texts.back(), "large\r\n.\r\n");
+  EXPECT_EQ(inbox_->uids.back(), "B") << "so that it can replace the part";
+}
+
+TEST_F(ListStep, DoesWithoutIdentifiersWhereItCan) {
+  home_.Write(data_.workFolder + "UIDLIST.DAT", "1 C\r\n4 A\r\n.\r\n");
+  Ask("TODELETE.DAT", {"A"});
+  data_.optionFlags = 0;
+  EXPECT_TRUE(Run({{"UIDL", Refuse}}));
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 RETR 2 DELE 2 RETR 3 DELE 3 RETR 4 DELE 4 QUIT ");
+  EXPECT_FALSE(Exists("UIDLIST.DAT")) << "it tells nothing any more";
+
+  const auto forgetOne = [](ServerTalk& talk) { talk.Say("+OK\r\n2 b\r\n3 B\r\n4 C\r\n.\r\n"); };
+  EXPECT_TRUE(Run({{"UIDL", forgetOne}}));
+  EXPECT_EQ(inbox_->texts.size(), 8u);
+}
+
+TEST_F(ListStep, ForgetsDeletionsThatAServerDidWithoutAnAnswer) {
+  Ask("TODELETE.DAT", {"A", "b"});
+  EXPECT_TRUE(Run({{"QUIT", [](ServerTalk& talk) { talk.Close(); }}}));
+  EXPECT_TRUE(Exists("TODELETE.DAT"));
+  mails_.erase(mails_.begin());
+  EXPECT_TRUE(Run({{"DELE", Refuse}}));
+  EXPECT_EQ(Read("TODELETE.DAT").size(), 7u) << "b alone";
+  mails_.erase(mails_.begin());
+  EXPECT_TRUE(Run());
+  EXPECT_FALSE(Exists("TODELETE.DAT"));
+}
+
+TEST_F(ListStep, EndsAListingWithoutEnd) {
+  for (const char* command : {"UIDL", "LIST"}) {
+    SCOPED_TRACE(command);
+    EXPECT_FALSE(Run({{command, [](ServerTalk& talk) {
+                         const std::string lines(1 << 20, '1');
+                         talk.Say("+OK\r\n");
+                         for (;;) talk.Say(lines);  // until the client has gone
+                       }}}));
+    EXPECT_EQ(outcome_.errorCode, Pop3Result::kFileFailed);
+    EXPECT_FALSE(Exists(std::string_view(command) == "UIDL" ? "UIDLIST.DAT" : "POPLIST.DAT"));
+  }
 }
 
 }  // namespace

@@ -47,9 +47,10 @@ inline std::string Pop3Reply(const std::vector<Mail>& mails, const std::vector<b
   return reply + ".\r\n";
 }
 
-// A well-behaved server with some mail, but for its surprises. "" as key is the greeting.
-inline ScriptedServer::Dialogue Pop3Server(std::vector<Mail> mails, std::string greeting,
-                                           Surprises surprises) {
+// A well-behaved server with some mail, but for its surprises. "" as key is the greeting. Where there is a
+// mailbox, it loses the deleted mail at QUIT.
+inline ScriptedServer::Dialogue Pop3Server(std::vector<Mail> mails, std::string greeting, Surprises surprises,
+                                           std::vector<Mail>* mailbox = nullptr) {
   return [=](ServerTalk& talk) {
     if (surprises.contains("")) return surprises.at("")(talk);
     talk.Say(greeting);
@@ -62,8 +63,11 @@ inline ScriptedServer::Dialogue Pop3Server(std::vector<Mail> mails, std::string 
         surprise->second(talk);
         continue;
       }
-      talk.Say(Pop3Reply(mails, isDeleted, line));
       if (line.starts_with("DELE")) isDeleted.at(MailIndex(line)) = true;
+      if (line == "QUIT" && mailbox) {
+        std::erase_if(*mailbox, [&, i = size_t{0}](const Mail&) mutable { return isDeleted[i++]; });
+      }
+      talk.Say(Pop3Reply(mails, isDeleted, line));
     }
   };
 }
@@ -84,7 +88,8 @@ class Pop3Session : public testing::Test {
   // Runs a session against a server with these surprises. It must leave nothing open.
   bool Run(Surprises surprises = {}, Pop3Mode mode = Pop3Mode::kCheck) {
     const size_t openFiles = CountOpenFiles();
-    const bool isGood = RunWith(Pop3Server(mails_, greeting_, std::move(surprises)), mode);
+    std::vector<Mail>* mailbox = isMailDeleted_ ? &mails_ : nullptr;
+    const bool isGood = RunWith(Pop3Server(mails_, greeting_, std::move(surprises), mailbox), mode);
     EXPECT_EQ(CountOpenFiles(), openFiles);
     return isGood;
   }
@@ -103,6 +108,13 @@ class Pop3Session : public testing::Test {
     PumpMessages();
     heard_ = server.Heard();
     return isGood;
+  }
+
+  // What came behind the login, with blanks for line ends.
+  std::string Dialogue() {
+    std::string lines = heard_.substr(heard_.find("secret\r\n") + 8);
+    for (size_t at; (at = lines.find("\r\n")) != lines.npos;) lines.replace(at, 2, " ");
+    return lines;
   }
 
   std::vector<std::string> WorkFiles() {
@@ -124,6 +136,7 @@ class Pop3Session : public testing::Test {
   std::vector<Mail> mails_ = {{"A", "Subject: 1\r\n\r\nhello\r\n"},
                               {"B", "Subject: 2\r\n\r\n..\r\nb\nc\r\n"}};
 
+  bool isMailDeleted_ = false;      // else the server has all mail again for the next session
   Pop3Handler* session_ = nullptr;  // the one that runs
   Pop3Outcome outcome_;
   std::string heard_;

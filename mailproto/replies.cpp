@@ -26,7 +26,12 @@ Verdict Pop3StringResponse::Parse(std::string_view bytes) { return ParseStatusLi
 
 Verdict Pop3StringResponse::ParseStatusLine(std::string_view& bytes) {
   if (TakeLine(bytes, statusLine_)) return Verdict::kComplete;
-  return statusLine_.size() > kLongestReply ? Verdict::kFailed : Verdict::kFromStart;
+  return statusLine_.size() > kLongestReply ? CutOff() : Verdict::kFromStart;
+}
+
+Verdict Pop3StringResponse::CutOff() {
+  isCutOff_ = true;
+  return Verdict::kFailed;
 }
 
 std::string_view Pop3StringResponse::ReplyText() const {
@@ -38,22 +43,26 @@ std::string_view Pop3StringResponse::ReplyText() const {
 }
 
 Verdict Pop3FileResponse::Parse(std::string_view bytes) {
+  if (IsCutOff()) return Verdict::kFailed;
   if (state_ == State::kComplete) return bytes.empty() ? Verdict::kComplete : Verdict::kFailed;
   if (state_ == State::kStatusLine) {
     const Verdict verdict = ParseStatusLine(bytes);
     if (verdict != Verdict::kComplete || !IsOk()) return verdict;
     state_ = State::kBody;
-    hasFailed_ = !workFile_.Open(kOpenRead | kOpenWrite | kOpenTruncate | kOpenBinary);
+    if (!workFile_.Open(kOpenRead | kOpenWrite | kOpenTruncate | kOpenBinary)) return CutOff();
   }
   return TakeBody(bytes);
 }
 
 Verdict Pop3FileResponse::TakeBody(std::string_view bytes) {
-  if (!hasFailed_) hasFailed_ = !workFile_.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  left_ -= static_cast<int64_t>(bytes.size());
+  if (left_ < 0 || !workFile_.write(bytes.data(), static_cast<std::streamsize>(bytes.size()))) {
+    workFile_.Close();
+    return CutOff();
+  }
   if (!IsEndOfBody(bytes)) return Verdict::kFromStart;
   state_ = State::kComplete;
-  if (workFile_.IsOpen() && !workFile_.Close()) hasFailed_ = true;
-  return hasFailed_ ? Verdict::kFailed : Verdict::kComplete;
+  return workFile_.Close() ? Verdict::kComplete : Verdict::kFailed;
 }
 
 bool Pop3FileResponse::IsEndOfBody(std::string_view bytes) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,25 +50,30 @@ class Pop3StringResponse : public ReplyBuffer {
   // What follows the status word, blank and CR LF included.
   std::string_view ReplyText() const;
 
+  // Whether the reply was given up before its end. The server goes on with it all the same, so nothing more
+  // can be said to it.
+  bool IsCutOff() const { return isCutOff_; }
+
  protected:
+  Verdict CutOff();
   // kComplete leaves in `bytes` what follows the line.
   Verdict ParseStatusLine(std::string_view& bytes);
 
  private:
   ZNString statusLine_;
+  bool isCutOff_ = false;
 };
 
 // A reply of many lines: what follows the status line goes into a work file as the server sends it, with
 // doubled dots and the line "." at its end. The file is opened only for a "+OK" and is closed at the end.
-//
-// When the file can't be written, the rest of the reply is read all the same and the failure told at its end:
-// server and session stay in step, so the session can end in good order.
+// When it can't be written, or gets too long, the reply is cut off.
 class Pop3FileResponse : public Pop3StringResponse {
  public:
   static constexpr int32_t kCapacity = 16384;
 
   // The file must outlive the reply.
-  explicit Pop3FileResponse(ZnFile& workFile) : Pop3StringResponse(kCapacity), workFile_(workFile) {}
+  explicit Pop3FileResponse(ZnFile& workFile, int64_t longest = std::numeric_limits<int64_t>::max())
+      : Pop3StringResponse(kCapacity), workFile_(workFile), left_(longest) {}
 
   Verdict Parse(std::string_view bytes) override;
 
@@ -79,8 +85,8 @@ class Pop3FileResponse : public Pop3StringResponse {
   bool IsEndOfBody(std::string_view bytes);
 
   ZnFile& workFile_;
+  int64_t left_;  // what it may still hold, in bytes
   State state_ = State::kStatusLine;
-  bool hasFailed_ = false;
   std::string tail_;  // the last bytes of the body, as many as its end has
 };
 

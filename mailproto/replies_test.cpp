@@ -84,12 +84,23 @@ TEST(Pop3FileResponse, LeavesTheFileAloneWhenRefused) {
   EXPECT_EQ(home.Read("mail"), "before");
 }
 
-TEST(Pop3FileResponse, ReadsToTheEndBeforeItTellsThatTheFileCantBeWritten) {
+TEST(Pop3FileResponse, IsCutOffWhenTheFileCantBeWrittenOrGetsTooLong) {
   TemporaryHome home;
-  ZnFile file(home.Path("missing\\mail"));
-  Pop3FileResponse response(file);
-  EXPECT_EQ(response.Parse("+OK\r\nSubject: x\r\n"), Verdict::kFromStart);
-  EXPECT_EQ(response.Parse("\r\n.\r\n"), Verdict::kFailed);
+  ZnFile missing(home.Path("missing\\mail"));
+  ZnFile full("C:\\dev\\full");
+  ZnFile file(home.Path("mail"));
+  Pop3FileResponse responses[] = {Pop3FileResponse(missing), Pop3FileResponse(full),
+                                  Pop3FileResponse(file, 100000)};
+  for (Pop3FileResponse& response : responses) {
+    Verdict verdict = response.Parse("+OK\r\n");
+    for (int i = 0; i < 1000 && verdict == Verdict::kFromStart; i++) {
+      verdict = response.Parse(std::string(1000, 'x'));
+    }
+    EXPECT_EQ(verdict, Verdict::kFailed);
+    EXPECT_TRUE(response.IsCutOff());
+    EXPECT_EQ(response.Parse("\r\n.\r\n"), Verdict::kFailed);
+  }
+  EXPECT_EQ(home.Read("mail").size(), 100'000u);
 }
 
 TEST(SmtpStringResponse, EndsWithTheLineThatHasNoHyphenWhereverTheReplyIsCut) {

@@ -99,6 +99,7 @@ class InboxStandIn : public IncomingMail {
     if (whileDelivering) whileDelivering();
     texts.push_back(ReadWholeFile(message.file.GetFullPath()).value_or("(no file)"));
     uids.push_back(message.uid);
+    if (known && remembers && result == DeliveryResult::kDelivered) known->push_back(message.uid);
     if (result == DeliveryResult::kDelivered) message.file.Delete();
     return result;
   }
@@ -109,6 +110,7 @@ class InboxStandIn : public IncomingMail {
   bool canBeFlushed = true;
   std::function<void()> whileDelivering;
   std::optional<std::vector<ZNString>> known = std::vector<ZNString>();
+  bool remembers = false;  // what was delivered is known
 
   std::vector<std::string> texts;  // of what was delivered
   std::vector<std::string> uids;

@@ -25,6 +25,9 @@ int64_t UnixMilliseconds();
 // Seconds since 1970-01-01 00:00:00 UTC.
 int64_t UnixSeconds();
 
+// When this machine was started, in seconds since 1970-01-01 00:00:00 UTC.
+int64_t SystemStartSeconds();
+
 // Minutes east of UTC that the local zone is at now, daylight saving included; 0 when the zone is unknown.
 int LocalOffsetMinutes();
 

@@ -23,35 +23,24 @@ using Texts = std::set<std::string, std::less<>>;
 // A file of requests to the server: what it holds already, and what is added.
 class RequestFile {
  public:
-  explicit RequestFile(std::string path) : path_(std::move(path)) {
-    const std::optional<std::string> contents = ReadWholeFile(path_);
-    isReadable_ = contents || !DoesPathExist(path_);
-    std::istringstream stream(contents.value_or(""));
-    LkDownloadItem item;
-    size_t size = 0;
-    while (ReadDownloadItem(stream, item)) {
-      listed_.insert(item.id);
-      size = static_cast<size_t>(stream.tellg());
-    }
-    records_ = contents.value_or("").substr(0, size);
+  explicit RequestFile(std::string path) : path_(std::move(path)), items_(ReadRequestFile(path_)) {
+    if (!items_) return;
+    for (const LkDownloadItem& item : *items_) listed_.insert(item.id);
   }
 
   void Add(std::string_view uid) {
-    if (!listed_.contains(uid)) WriteDownloadItem(added_, LkDownloadItem(uid));
+    if (listed_.contains(uid)) return;
+    if (items_) items_->emplace_back(ZNString(uid));
+    hasChanged_ = true;
   }
 
-  bool Save() {
-    if (!isReadable_) return false;
-    const std::string added = added_.str();
-    return added.empty() || WriteWholeFile(path_, records_ + added) == FileError::kNone;
-  }
+  bool Save() const { return !hasChanged_ || (items_ && WriteRequestFile(path_, *items_)); }
 
  private:
   std::string path_;
-  bool isReadable_;
-  std::string records_;  // those in the file, without a last one that was cut off
-  std::ostringstream added_;
+  std::optional<std::vector<LkDownloadItem>> items_;
   Texts listed_;
+  bool hasChanged_ = false;
 };
 
 struct Change {
@@ -73,7 +62,7 @@ class Reconciliation {
     knowsServer_ = listing.Load();
     // Where mail doesn't stay on the server, it is no mirror of the folder.
     purgesVanished_ = purgeVanished && knowsServer_ && account.LeavesOnServer();
-    for (const LkPopUniqueMsgID& entry : listing.Entries()) onServer_.insert(StoredUid(entry.id));
+    for (const LkPopUniqueMsgID& entry : listing.Entries()) onServer_.insert(entry.id);
   }
 
   PartialRecords Run() {
@@ -102,10 +91,11 @@ class Reconciliation {
       if (!uid.empty()) toDelete_.Add(uid);
       change.frees = true;
     } else if (record.GetState() != DirectoryRecord::kFree) {
-      if (record.Has(DirectoryRecord::kFetchWhole)) {
+      const bool isWanted = record.Has(DirectoryRecord::kFetchWhole);
+      if (!uid.empty() && (isWanted || record.Has(DirectoryRecord::kPartial))) {
         partialRecords_.emplace(uid, position);
-        if (!uid.empty()) download_.Add(uid);
       }
+      if (!uid.empty() && isWanted) download_.Add(uid);
       const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.contains(uid));
       change.clearsUid = !uid.empty() && !isOnServer;
       change.deletesFile = change.frees = !isOnServer && purgesVanished_;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "mailproto/incoming_mail.h"
+#include "mailproto/identifier_files.h"
 #include "store/mail_folders_test_support.h"
 
 namespace lark {
@@ -105,12 +105,13 @@ TEST_F(InboxReconciliationTest, ChangesNoRecordWhenTheRequestsCannotBeWritten) {
   EXPECT_EQ(home.Read("InBox\\DFile"), before);
 }
 
-TEST_F(InboxReconciliationTest, KnowsLongIdentifiersByWhatARecordHolds) {
-  const std::string uid(100, 'u');
-  home.Write("BckgWork\\UIDLIST.DAT", "1 " + uid + "\r\n.\r\n");
+TEST_F(InboxReconciliationTest, KnowsLongIdentifiersAsTheSessionsDo) {
+  LkPopMsgIDStore listing(home.Write("BckgWork\\UIDLIST.DAT", "1 " + std::string(100, 'u') + "\r\n.\r\n"));
+  ASSERT_TRUE(listing.Load());
+  const ZNString uid = listing.Entries()[0].id;
   SetRecords("InBox", {MakeRecord("2.EML", uid)});
   ReconcileInbox(account, true);
-  EXPECT_EQ(Records("InBox")[0].GetUid(), uid.substr(0, kLongestStoredUid));
+  EXPECT_EQ(Records("InBox")[0].GetUid(), uid);
   EXPECT_TRUE(FileExists(home.Path("InBox\\2.EML")));
 }
 
