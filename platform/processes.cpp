@@ -101,12 +101,17 @@ bool StartProcess(std::string_view file, const std::vector<std::string>& argumen
   return true;
 }
 
-std::unique_ptr<LoadedLibrary> LoadedLibrary::Load(std::string_view fileName) {
+std::unique_ptr<LoadedLibrary> LoadedLibrary::Load(std::string_view fileName,
+                                                   std::string_view installFolder) {
   if (HasFolder(fileName)) return nullptr;
-  const std::string path = HostPath(GetProgramFolder() + "\\lib" + Stem(fileName) + ".so");
-  // Its code stays: objects of libraries that it uses may live until the program ends.
-  void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-  return std::unique_ptr<LoadedLibrary>(handle ? new LoadedLibrary(handle) : nullptr);
+  for (const std::string& folder : {GetProgramFolder(), std::string(installFolder)}) {
+    if (folder.empty()) continue;
+    const std::string path = HostPath(folder + "\\lib" + Stem(fileName) + ".so");
+    // Its code stays: objects of libraries that it uses may live until the program ends.
+    void* handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+    if (handle) return std::unique_ptr<LoadedLibrary>(new LoadedLibrary(handle));
+  }
+  return nullptr;
 }
 
 LoadedLibrary::~LoadedLibrary() { dlclose(handle_); }

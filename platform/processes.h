@@ -18,11 +18,11 @@ std::string FindProgram(std::string_view file);
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments = {},
                   std::string_view workingFolder = {});
 
-// A library from the program's own folder; "LARKCREDITS.DLL" finds "liblarkcredits.so". Nothing is searched
-// for elsewhere.
+// A library from the program's own folder, or else from the folder where the product was installed;
+// "LARKCREDITS.DLL" finds "liblarkcredits.so". Nothing is searched for elsewhere.
 class LoadedLibrary {
  public:
-  static std::unique_ptr<LoadedLibrary> Load(std::string_view fileName);
+  static std::unique_ptr<LoadedLibrary> Load(std::string_view fileName, std::string_view installFolder = {});
   ~LoadedLibrary();
   LoadedLibrary(const LoadedLibrary&) = delete;
   LoadedLibrary& operator=(const LoadedLibrary&) = delete;

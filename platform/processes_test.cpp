@@ -1,8 +1,11 @@
 #include "platform/processes.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <cmath>
+#include <filesystem>
 #include <fstream>
 
 #include "platform/paths.h"
@@ -28,10 +31,17 @@ TEST(Processes, StartTheNativeProgramOfAWindowsNameWithItsArgumentsAsTheyAre) {
   EXPECT_FALSE(StartProcess(home.Path("Lark\\LARKDESK.EXE"), {}, home.Path("Gone")));
 }
 
-TEST(Processes, LoadLibrariesOnlyFromTheProgramsFolder) {
+TEST(Processes, LoadLibrariesOnlyFromTheFoldersOfTheProduct) {
   EXPECT_FALSE(LoadedLibrary::Load("NOTTHERE.DLL"));
   EXPECT_FALSE(LoadedLibrary::Load("M.DLL")) << "the system has libm.so, but this program's folder hasn't";
   EXPECT_FALSE(LoadedLibrary::Load("..\\..\\usr\\lib\\M.DLL"));
+
+  TemporaryHome home;
+  Dl_info systemLibrary;
+  ASSERT_TRUE(dladdr(reinterpret_cast<void*>(&cbrtl), &systemLibrary));
+  std::filesystem::copy(systemLibrary.dli_fname, HostPath(home.Path("libinstalled.so")));
+  EXPECT_FALSE(LoadedLibrary::Load("INSTALLED.DLL"));
+  EXPECT_TRUE(LoadedLibrary::Load("INSTALLED.DLL", home.Path()));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/message_box.h"
 #include "platform/paths.h"
+#include "platform/processes.h"
 #include "platform/settings.h"
 #include "prefs/account_sections.h"
 #include "prefs/pref_store.h"
@@ -50,6 +51,13 @@ std::string GetInstallPath() {
     MessageBox(kNoWindow, kLoginNoInstallPath.Text(), kLoginErrorCaption.Text(), kBoxOk);
   }
   return path;
+}
+
+bool StartCompanion(std::string_view fileName) {
+  const auto startFrom = [fileName](const std::string& folder) {
+    return StartProcess(folder + "\\" + std::string(fileName), {}, folder);
+  };
+  return startFrom(GetProgramFolder()) || startFrom(GetInstallPath());
 }
 
 std::string GetDataPath() {

@@ -74,6 +74,10 @@ std::string GetInstallPath();
 // The same without a word to the user.
 std::string RecordedInstallPath();
 
+// Starts another program of the product, such as "LARKMARQUEE.EXE": the one beside this program, or else that
+// of the installation folder. False when neither is there.
+bool StartCompanion(std::string_view fileName);
+
 // The folder that holds a folder for each mail user. Its missing levels are made; where that fails, opening
 // something inside will tell.
 std::string GetDataPath();

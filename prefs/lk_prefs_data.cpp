@@ -30,11 +30,12 @@ void LkPrefsData::Create() {
 void LkPrefsData::Destroy() { current.reset(); }
 
 void LkPrefsData::Load() {
-  LoadSection(PrefStore::kClient, "System", clientSystem_);
   LoadSection(PrefStore::kRelay, "System", relaySystem_);
   LoadSection(PrefStore::kRelay, "Accounts", accounts_);
-  LoadSection(PrefStore::kClient, "Send & Receive", clientSendReceive_);
   LoadSection(PrefStore::kRelay, "Send & Receive", relaySendReceive_);
+  hasRelaySections_ = true;
+  LoadSection(PrefStore::kClient, "System", clientSystem_);
+  LoadSection(PrefStore::kClient, "Send & Receive", clientSendReceive_);
   LoadSection(PrefStore::kClient, "Pager & Fax", pagerFax_);
   LoadSection(PrefStore::kClient, "Signatures", signatures_);
   LoadSection(PrefStore::kClient, "Personal vCards", vCards_);

@@ -12,15 +12,16 @@ namespace lark {
 // user changes or the stores are to be read again.
 class LkPrefsData {
  public:
-  // Reads all sections of the relay's and the client's store, and writes the defaults of those that were
-  // never stored. A section that can't be read ends that with the error of pref_store.h or section_fields.h;
-  // the object is there all the same, with defaults from that section on. assert_error when there already is
-  // one.
+  // Reads all sections, those of the relay first, and writes the defaults of those that were never stored. A
+  // section that can't be read ends that with the error of pref_store.h or section_fields.h; the object is
+  // there all the same, with defaults from that section on. assert_error when there already is one.
   static void Create();
   static void Destroy();
   // None before the first login.
   static LkPrefsData* Current();
 
+  // The next three hold what the user has set. A section that only the client needs may still be damaged.
+  bool HasRelaySections() const { return hasRelaySections_; }
   const lark::RelaySystemPrefs& RelaySystemPrefs() const { return relaySystem_; }
   const lark::AccountsPrefs& AccountsPrefs() const { return accounts_; }
   const lark::RelaySendReceivePrefs& RelaySendReceivePrefs() const { return relaySendReceive_; }
@@ -28,11 +29,12 @@ class LkPrefsData {
  private:
   void Load();
 
-  ClientSystemPrefs clientSystem_;
+  bool hasRelaySections_ = false;
   lark::RelaySystemPrefs relaySystem_;
   lark::AccountsPrefs accounts_;
-  ClientSendReceivePrefs clientSendReceive_;
   lark::RelaySendReceivePrefs relaySendReceive_;
+  ClientSystemPrefs clientSystem_;
+  ClientSendReceivePrefs clientSendReceive_;
   PagerFaxPrefs pagerFax_;
   SignaturesPrefs signatures_;
   VCardsPrefs vCards_;

@@ -1,6 +1,5 @@
 #include "relay/backgrnd_lk_comm.h"
 
-#include "platform/processes.h"
 #include "prefs/data_folders.h"
 #include "prefs/tagged_scalar.h"
 
@@ -59,10 +58,7 @@ bool BackgrndLkComm::RaiseClientWindow() {
   return true;
 }
 
-bool BackgrndLkComm::StartClient() {
-  const std::string folder = GetInstallPath();
-  return StartProcess(folder + "\\LARKDESK.EXE", {}, folder);
-}
+bool BackgrndLkComm::StartClient() { return StartCompanion("LARKDESK.EXE"); }
 
 void BackgrndLkComm::NotifyTickerClosing() {
   const WindowHandle ticker = FindWindow(kTickerWindowClass, kTickerWindowTitle);

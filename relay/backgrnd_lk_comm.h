@@ -39,7 +39,6 @@ class BackgrndLkComm : public LkCommunicator {
   // Brings the client's main window before the user. False without a client.
   bool RaiseClientWindow();
 
-  // Starts the client from the installation folder.
   static bool StartClient();
 
   static void NotifyTickerClosing();

@@ -61,21 +61,16 @@ bool LkBackgrnd::TakeDeferred(Deferred request) {
 }
 
 void LkBackgrnd::RunDeferredRequests() {
-  // What was put off may be a transfer itself, in the middle of which more is asked for: the loop has it
-  // next.
-  if (isRunningDeferred_) return;
-  const ScopedValue running(isRunningDeferred_, true);
-  while (deferred_ != 0) {
-    TakeDeferred(kDeferredStop);  // the transfer that it meant has ended
-    if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
-    if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
-    if (TakeDeferred(kDeferredSend)) SendMailNow();
-    if (TakeDeferred(kDeferredCheck)) {
-      platformData_.SetHangUp(true);
-      OnCommand503();
-    }
-    if (TakeDeferred(kDeferredReload)) ReloadPrefs();
+  if (actions_.IsBusy()) return;  // the end of this transfer asks again
+  TakeDeferred(kDeferredStop);    // the transfer that it meant has ended
+  if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
+  if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
+  if (TakeDeferred(kDeferredSend)) SendMailNow();
+  if (TakeDeferred(kDeferredCheck)) {
+    platformData_.SetHangUp(true);
+    OnCommand503();
   }
+  if (TakeDeferred(kDeferredReload)) ReloadPrefs();
 }
 
 void LkBackgrnd::StartCheckTimer() {
@@ -90,7 +85,7 @@ void LkBackgrnd::StopCheckTimer() {
 void LkBackgrnd::OnTick() {
   CheckIfDue();
   if (boxes_.IsErrorBoxShown()) return boxes_.CountDown();
-  if (IsIdle()) notice_.Tick(isOnline_);
+  if (!actions_.IsBusy()) notice_.Tick(isOnline_);
 }
 
 void LkBackgrnd::CheckIfDue() {

@@ -56,7 +56,8 @@ class LkBackgrnd : private TransferObserver {
 
   // Commands of the desktop client.
   bool IsLoggedIn() const { return isLoggedIn_; }
-  bool IsIdle() const { return !actions_.IsBusy(); }
+  // What was put off still counts as work.
+  bool IsIdle() const { return !actions_.IsBusy() && deferred_ == 0; }
   void OnStopRequest(uint32_t flags);
   void OnCommand503();
   void SendIfAllowed();
@@ -123,10 +124,7 @@ class LkBackgrnd : private TransferObserver {
   void DeferCheck() override { deferred_ |= kDeferredCheck; }
   void DeferSend() override { deferred_ |= kDeferredSend; }
   void OnTransferStarted() override { UpdateMenuItems(); }
-  void OnTransferEnded() override {
-    UpdateMenuItems();
-    RunDeferredRequests();
-  }
+  void OnTransferEnded() override;
   void OnSessionEnded() override { PostIdleStatus(); }
   void NotifyAfterCheck(bool isUrgent) override;
   void OnOutboxDone() override { client_.PostIfClientPresent(ClientCommand::kOutboxSent); }
@@ -146,7 +144,6 @@ class LkBackgrnd : private TransferObserver {
   bool isQuitRequested_ = false;
   bool isAboutOpen_ = false;
   uint32_t deferred_ = 0;
-  bool isRunningDeferred_ = false;
 
   SharedBlocks blocks_;
   CsWinPlatformData platformData_;

@@ -60,10 +60,9 @@ void LkBackgrnd::LogOutAfterStop() {
 // False when the user's settings are damaged or out of reach; then those from before stay.
 bool LkBackgrnd::LoadUser() {
   LkPrefsData::Destroy();
-  // Stores the defaults of what was never set. It fails for any damaged section; those that count here are
-  // then read on their own.
   GuardedCall("preferences", [] { LkPrefsData::Create(); });
-  const bool isLoaded = GuardedCall("user", [this] { user_.BuildFolderTable(); });
+  bool isLoaded = false;
+  GuardedCall("user", [&] { isLoaded = user_.BuildFolderTable(); });
   if (isLoaded) platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
   return isLoaded;
 }

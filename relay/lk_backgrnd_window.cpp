@@ -1,7 +1,6 @@
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/about_pictures.h"
 #include "platform/message_queue.h"
-#include "platform/processes.h"
 #include "prefs/data_folders.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
@@ -11,6 +10,7 @@ namespace {
 
 constexpr uint32_t kAskToStop = kWmUser + 1;
 constexpr uint32_t kStaysOnline = 1;  // its wParam when only the transfer is to end
+constexpr uint32_t kDoWhatWasPutOff = kWmUser + 2;
 
 constexpr uint32_t LowWord(uint32_t value) { return value & 0xFFFF; }
 
@@ -27,7 +27,8 @@ void ShowAboutBox() {
                         .framedPicture = kFramedPicture,
                         .plainPicture = kPlainPicture,
                         .version = LoadString(RelayText::kVersion),
-                        .entries = LoadString(RelayText::kCredits)});
+                        .entries = LoadString(RelayText::kCredits),
+                        .installFolder = RecordedInstallPath()});
 }
 
 }  // namespace
@@ -39,6 +40,9 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       return 0;
     case kAskToStop:
       StopTransfer(wParam != kStaysOnline, true);
+      return 0;
+    case kDoWhatWasPutOff:
+      RunDeferredRequests();
       return 0;
     case kWmActivate:
       if (wParam != 1 && wParam != 2) return 0;
@@ -71,6 +75,11 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
       break;
   }
   return DefWindowProc(window, message, wParam, lParam);
+}
+
+void LkBackgrnd::OnTransferEnded() {
+  UpdateMenuItems();
+  if (deferred_ != 0) PostMessage(mainWindow_, kDoWhatWasPutOff, 0, 0);
 }
 
 // False for commands that aren't the program's own.
@@ -144,7 +153,7 @@ void LkBackgrnd::OnClose() {
 }
 
 void LkBackgrnd::CloseProgram() {
-  if (IsIdle() || StopTransfer(false, true)) PostQuitMessage(0);
+  if (!actions_.IsBusy() || StopTransfer(false, true)) PostQuitMessage(0);
 }
 
 void LkBackgrnd::OpenClient() {
@@ -155,10 +164,7 @@ void LkBackgrnd::OpenClient() {
   }
 }
 
-void LkBackgrnd::OpenTicker() {
-  const std::string folder = GetInstallPath();
-  StartProcess(folder + "\\" + LoadString(RelayText::kTickerProgram), {}, folder);
-}
+void LkBackgrnd::OpenTicker() { StartCompanion(LoadString(RelayText::kTickerProgram)); }
 
 void LkBackgrnd::ShowAbout() {
   isAboutOpen_ = true;
@@ -187,7 +193,7 @@ void LkBackgrnd::PostMenuCommand(MenuCommand command) {
 
 OnlineMenuState LkBackgrnd::MenuState() const {
   if (isStopping_) return OnlineMenuState::kStopping;
-  if (IsIdle()) return isOnline_ ? OnlineMenuState::kOnline : OnlineMenuState::kOffline;
+  if (!actions_.IsBusy()) return isOnline_ ? OnlineMenuState::kOnline : OnlineMenuState::kOffline;
   return isOnline_ ? OnlineMenuState::kOnlineTransfer : OnlineMenuState::kOfflineTransfer;
 }
 

@@ -22,7 +22,6 @@ class TransferObserver {
   virtual void DeferSend() = 0;
 
   virtual void OnTransferStarted() = 0;
-  // The next transfer may start within this call.
   virtual void OnTransferEnded() = 0;
 
   // After every session, whatever came of it.

@@ -8,19 +8,10 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "prefs/data_folders.h"
-#include "prefs/pref_store.h"
+#include "prefs/lk_prefs_data.h"
 
 namespace lark {
 namespace {
-
-// Read one by one: a damaged section that only the client needs does no harm here.
-template <class Section>
-Section ReadSection(std::string_view name) {
-  Section section;
-  const TaggedValue stored = ReadPrefSection(PrefStore::kRelay, name);
-  if (!stored.IsEmpty()) FromTagged(section, stored);
-  return section;
-}
 
 ZNString Text(const PString& text) { return text.View(); }
 
@@ -81,10 +72,12 @@ void Reschedule(AccountDesc& account) {
 
 }  // namespace
 
-void RelayUser::BuildFolderTable() {
-  const auto system = ReadSection<RelaySystemPrefs>("System");
-  const auto accounts = ReadSection<AccountsPrefs>("Accounts");
-  const auto sendReceive = ReadSection<RelaySendReceivePrefs>("Send & Receive");
+bool RelayUser::BuildFolderTable() {
+  const LkPrefsData* prefs = LkPrefsData::Current();
+  if (!prefs || !prefs->HasRelaySections()) return false;
+  const RelaySystemPrefs& system = prefs->RelaySystemPrefs();
+  const AccountsPrefs& accounts = prefs->AccountsPrefs();
+  const RelaySendReceivePrefs& sendReceive = prefs->RelaySendReceivePrefs();
   const std::string userFolder = GetDataPath() + "\\" + std::string(CopyLoggedUserName().View()) + "\\";
   const std::string mailFolder = userFolder + "LKMAIL\\";
 
@@ -103,6 +96,7 @@ void RelayUser::BuildFolderTable() {
   BuildAccountDescription(mailFolder, accounts, system, sendReceive);
   settings_ = settings;
   dialUpEntry_ = Text(system.dialUpEntry);
+  return true;
 }
 
 void RelayUser::BuildAccountDescription(const std::string& mailFolder, const AccountsPrefs& accounts,

@@ -17,9 +17,8 @@ class RelayUser {
   // For FindAccount; further accounts are called by their number.
   static constexpr const char* kMainAccount = "";
 
-  // Takes everything from the preferences of the logged-in user. Damaged ones throw (prefs/pref_store.h), and
-  // all stays as it was.
-  void BuildFolderTable();
+  // Takes everything from LkPrefsData. False when that lacks the relay's sections: then all stays as it was.
+  bool BuildFolderTable();
 
   // Leaves no account behind.
   void Forget() { account_.reset(); }

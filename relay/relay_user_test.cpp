@@ -4,12 +4,18 @@
 #include <sys/stat.h>
 
 #include "platform/paths.h"
-#include "prefs/pref_store.h"
+#include "prefs/lk_prefs_data.h"
 #include "testing/standin/client_user.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
 namespace {
+
+void Load(RelayUser& user) {
+  LkPrefsData::Destroy();
+  LkPrefsData::Create();
+  EXPECT_TRUE(user.BuildFolderTable());
+}
 
 TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
   const TemporaryHome home;
@@ -26,7 +32,7 @@ TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
   other.Save();
   SetLoggedUserName("other ann");
   RelayUser user;
-  user.BuildFolderTable();
+  Load(user);
   const LkBackgndData& settings = user.Settings();
   EXPECT_TRUE(settings.inboxFolder.ends_with("\\other ann\\LKMAIL\\InBox\\")) << settings.inboxFolder;
   EXPECT_EQ(settings.optionFlags,
@@ -43,7 +49,7 @@ TEST(RelayUser, TellsAFurtherAccountNumberedZeroFromTheMainOne) {
   ann.Save();
   SetLoggedUserName("ann");
   RelayUser user;
-  user.BuildFolderTable();
+  Load(user);
   EXPECT_EQ(user.FindAccount(RelayUser::kMainAccount), user.Account());
   EXPECT_EQ(user.FindAccount("0"), user.Account()->SubAccount(0));
 }
@@ -57,7 +63,7 @@ TEST(RelayUser, KeepsTheRhythmOfItsChecksWhenSettingsChange) {
     ann.accounts.mainAccount.checkMinutes = minutes;
     ann.accounts.mainAccount.periodicCheck = isPeriodic;
     ann.Save();
-    user.BuildFolderTable();
+    Load(user);
     const uint32_t next = user.Account()->nextCheckTime;
     return next == 0 ? 0 : next - user.Account()->lastCheckTime;
   };

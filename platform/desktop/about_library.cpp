@@ -19,7 +19,7 @@ const uint8_t* FindPicture(uint32_t number, size_t* size) {
 void ShowAboutFromLibrary(const AboutBox& about, QWidget* parent) {
   constexpr uint32_t kDialog = 104;
   if (!QCoreApplication::instance()) return;
-  const auto library = LoadedLibrary::Load(about.library);
+  const auto library = LoadedLibrary::Load(about.library, about.installFolder);
   if (!library) return;
   const auto showAnyAbout = reinterpret_cast<ShowAnyAboutFunction>(library->Find(about.exportName));
   if (!showAnyAbout) return;

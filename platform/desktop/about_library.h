@@ -28,6 +28,7 @@ struct AboutBox {
   uint32_t plainPicture;
   std::string version;
   std::string entries;
+  std::string installFolder = {};  // where the library may lie besides the program's own folder
 };
 
 // Shows the program's About box and returns when it is closed. Nothing happens when the library or its export
