@@ -1,7 +1,6 @@
 #include "formeditor/editor_icons.h"
 
 #include <QApplication>
-#include <QBuffer>
 #include <QIconEngine>
 #include <QPainter>
 #include <QPainterPath>
@@ -9,9 +8,6 @@
 #include <QPixmap>
 #include <functional>
 #include <map>
-#include <string>
-
-#include "platform/resources.h"
 
 namespace lark {
 namespace {
@@ -313,30 +309,8 @@ class DrawnIcon : public QIconEngine {
   const EditorIcon icon_;
 };
 
-// Resources keep no copy of their bytes.
-void AddPicture(uint32_t number, const QPixmap& picture) {
-  static std::map<uint32_t, QByteArray> kept;
-  QByteArray& bytes = kept[number];
-  QBuffer buffer(&bytes);
-  buffer.open(QIODevice::WriteOnly);
-  picture.save(&buffer, "PNG");
-  const std::span<const uint8_t> span(reinterpret_cast<const uint8_t*>(bytes.constData()),
-                                      static_cast<size_t>(bytes.size()));
-  ByteBlocks{{"BITMAP", std::to_string(number), span}};
-}
-
 }  // namespace
 
 QIcon MakeIcon(EditorIcon icon) { return icon == EditorIcon::kNone ? QIcon() : QIcon(new DrawnIcon(icon)); }
-
-void AddAboutPictures() {
-  static const bool isDone = [] {
-    for (const uint32_t number : {kFramedAboutPicture, kPlainAboutPicture}) {
-      AddPicture(number, MakeIcon(EditorIcon::kProgram).pixmap(QSize(64, 64), 1.0));
-    }
-    return true;
-  }();
-  static_cast<void>(isDone);
-}
 
 }  // namespace lark

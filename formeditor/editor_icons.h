@@ -44,9 +44,4 @@ enum class EditorIcon {
 
 QIcon MakeIcon(EditorIcon icon);
 
-// The pictures by which the About box knows the program, among its resources.
-constexpr uint32_t kFramedAboutPicture = 155;
-constexpr uint32_t kPlainAboutPicture = 156;
-void AddAboutPictures();
-
 }  // namespace lark

@@ -11,6 +11,7 @@
 #include "formeditor/save_form.h"
 #include "foundation/program_messages.h"
 #include "platform/desktop/about_library.h"
+#include "platform/desktop/about_pictures.h"
 #include "platform/desktop/dialogs.h"
 #include "platform/message_box.h"
 #include "platform/message_queue.h"
@@ -132,11 +133,17 @@ bool CLKFormsApp::NotifyClient() {
 }
 
 void CLKFormsApp::ShowAbout() {
-  AddAboutPictures();
+  constexpr uint32_t kFramedPicture = 155;
+  constexpr uint32_t kPlainPicture = 156;
+  AddAboutPictures({.framedPicture = kFramedPicture,
+                    .plainPicture = kPlainPicture,
+                    .emblem = AboutEmblem::kForm,
+                    .name = LoadString(EditorText::kProgramTitle),
+                    .purpose = "Draws the forms of your messages"});
   const AboutBox about = {.library = "LARKCREDITS.DLL",
                           .exportName = LoadString(EditorText::kAboutExport),
-                          .framedPicture = kFramedAboutPicture,
-                          .plainPicture = kPlainAboutPicture,
+                          .framedPicture = kFramedPicture,
+                          .plainPicture = kPlainPicture,
                           .version = LoadString(EditorText::kVersion),
                           .entries = LoadString(EditorText::kAboutCredits)};
   ShowAboutFromLibrary(about, frame_.get());
