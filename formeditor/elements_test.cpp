@@ -232,12 +232,11 @@ TEST_F(ElementsTest, PicturesAreStoredInTiles) {
   struct Case {
     QSize file;
     QSize onForm;
-    QSize again;  // of the last tile
     int tiles;
   };
   const Case cases[] = {
-      {{10, 10}, {10, 10}, {10, 10}, 1}, {{32, 32}, {64, 64}, {64, 64}, 1}, {{33, 32}, {33, 32}, {32, 32}, 2},
-      {{64, 64}, {64, 64}, {32, 32}, 4}, {{64, 64}, {33, 10}, {32, 32}, 2},
+      {{10, 10}, {10, 10}, 1}, {{32, 32}, {64, 64}, 1}, {{33, 32}, {33, 32}, 2},
+      {{64, 64}, {64, 64}, 4}, {{64, 64}, {33, 10}, 2},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(testing::Message() << c.file.width() << " " << c.onForm.width());

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "formeditor/form_file_format.h"
 #include "platform/files.h"
 #include "testing/temporary_home.h"
@@ -40,6 +42,19 @@ TEST(FormCatalogue, FindsFormsByTitle) {
   for (const std::string& folder : {std::string(), home.Path("Missing")}) {
     EXPECT_TRUE(CheckFormTitleInFolder(folder, "Order"));
     EXPECT_FALSE(DeleteFormByTitle(folder, "Order"));
+  }
+}
+
+TEST(FrmHeader, TellsTheKindOfForm) {
+  FrmHeader header;
+  const std::pair<int, std::string_view> cases[] = {
+      {1, "Lrpl"}, {2, "Lsnd"}, {3, "Lsnd"}, {-1, "Lsnd"}, {0, "Lfrm"}};
+  for (const auto& [kind, fileType] : cases) {
+    SCOPED_TRACE(kind);
+    header.SetFileType(kind);
+    BigEndianWriter file;
+    header.Write(file);
+    EXPECT_EQ(file.Record().substr(0, 4), fileType);
   }
 }
 

@@ -77,7 +77,6 @@ class CLKFormsDoc : public QObject {
   const std::string& GetPathName() const { return place_.path; }
   // What the open dialog knows of the form's place; the next save offers it.
   void SetPlace(int access, int owner);
-  const FormPlace& GetPlace() const { return place_; }
 
   bool IsModified() const { return isModified_; }
   void SetModifiedFlag(bool isModified = true);

@@ -26,6 +26,7 @@ constexpr int kTwoByteRecord = 4;
 constexpr size_t kMaxSizeInMessage = 32767;
 constexpr size_t kSmallestRecord = 10;
 
+constexpr int kFormKind = 0;
 constexpr int kSharedAccess = 0;
 constexpr unsigned kForAllUsers = 0644;
 constexpr unsigned kForOwner = 0600;
@@ -140,6 +141,7 @@ std::optional<std::string> CLKFormsDoc::MakeFile(const std::string& title) const
   if (GetRecordCount() > kMaxSizeInMessage / kSmallestRecord) return std::nullopt;
   BigEndianWriter file;
   FrmHeader header;
+  header.SetFileType(kFormKind);
   header.SetTitle(title);
   header.Write(file);
   file.Long(0);
