@@ -36,6 +36,7 @@ enum class EditorText : uint32_t {
   kCantPaste = 33495,
   kCantPrint = 33496,
   kSaveChanges = 33497,
+  kPurpose = 33498,
 };
 
 inline const StringTable kEditorTexts{
@@ -69,7 +70,10 @@ inline const StringTable kEditorTexts{
     {33474,
      "The name you choose is already used by another form.\nDo you want to replace the existing form?"},
     {33477, "ShowAnyAbout"},
-    {33478, "Design|Forms for Larkspire mail, drawn on a page|"},
+    {33478,
+     "Larkspire Form Editor|Draws the forms of your messages.|Qt|Windows, menus and pictures are drawn by "
+     "Qt, which "
+     "may be used under the GNU Lesser General Public License, version 3.|"},
     {33479, "2.0"},
     {33480,
      "The Larkspire Pro client only displays Personal-Reply forms. If you save this form as a Shared-Reply "
@@ -79,6 +83,7 @@ inline const StringTable kEditorTexts{
     {33495, "What is on the Clipboard can't be used in a form."},
     {33496, "The form could not be printed. Please check the printer, or choose another one."},
     {33497, "Save changes to "},
+    {33498, "Draws the forms of your messages"},
 };
 
 inline std::string LoadString(EditorText text) { return LoadString(static_cast<uint32_t>(text)); }

@@ -139,7 +139,7 @@ void CLKFormsApp::ShowAbout() {
                     .plainPicture = kPlainPicture,
                     .emblem = AboutEmblem::kForm,
                     .name = LoadString(EditorText::kProgramTitle),
-                    .purpose = "Draws the forms of your messages"});
+                    .purpose = LoadString(EditorText::kPurpose)});
   const AboutBox about = {.library = "LARKCREDITS.DLL",
                           .exportName = LoadString(EditorText::kAboutExport),
                           .framedPicture = kFramedPicture,

@@ -12,13 +12,19 @@
 namespace lark {
 namespace {
 
+bool IsSet(const char* variable) {
+  const char* value = std::getenv(variable);
+  return value && *value;
+}
+
 int Run(const std::vector<std::string>& files, char* program) {
   // The last choice shows nothing. Without it, a screen that can't be reached would end the program with a
   // crash.
   static char option[] = "-platform";
   static char platforms[] = "wayland;xcb;minimal";
-  char* arguments[] = {program, option, platforms, nullptr};
-  int count = std::getenv("QT_QPA_PLATFORM") ? 1 : 3;
+  static char platformsOfX[] = "xcb;minimal";
+  char* arguments[] = {program, option, IsSet("WAYLAND_DISPLAY") ? platforms : platformsOfX, nullptr};
+  int count = IsSet("QT_QPA_PLATFORM") ? 1 : 3;
   QApplication application(count, arguments);
   if (QApplication::platformName() == "minimal") {
     std::cerr << "larkdraft: there is no screen to draw on" << std::endl;

@@ -287,7 +287,7 @@ void CMainFrame::ShowObjectProperties() {
   }
   const CLKFormsView* view = GetActiveView();
   properties_->ShowSelection(view ? view->GetSelection() : CSelectedObjectList());
-  properties_->Sheet().setCurrentIndex(0);
+  properties_->Sheet().ShowFirstPage();
   properties_->show();
   properties_->raise();
   properties_->activateWindow();

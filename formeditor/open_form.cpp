@@ -9,6 +9,7 @@
 #include "formeditor/editor_texts.h"
 #include "formeditor/form_catalogue.h"
 #include "formeditor/form_texts.h"
+#include "formeditor/typed_text.h"
 #include "platform/message_box.h"
 
 namespace lark {
@@ -58,7 +59,7 @@ void COpenForm::OnOpen() {
   if (selected.empty()) return;
   lastAccess_ = Access();
   lastOwner_ = Owner();
-  const std::string title = Utf8ToWindows(selected.front()->text().toStdString());
+  const std::string title = FormText(selected.front()->text());
   const std::optional<std::string> name = FindFormFileByTitle(place_->Folder(), title);
   if (!name) {
     MessageBox(kNoWindow, LoadString(FormString::kOpenFailed), LoadString(FormString::kOpenErrorCaption),

@@ -18,6 +18,8 @@ class CPropertyPage : public QWidget {
  public:
   virtual void LoadFromObject(CBaseObject& object) = 0;
   virtual void StoreToObject(CBaseObject& object) = 0;
+  // To the field that people open the window for: what they type replaces its text.
+  virtual void TakeFocus() { setFocus(); }
 
   // Called when the user has changed something.
   std::function<void()> onChange;
@@ -51,6 +53,7 @@ class CStaticTextPage : public CPropertyPage {
   CStaticTextPage();
   void LoadFromObject(CBaseObject& object) override;
   void StoreToObject(CBaseObject& object) override;
+  void TakeFocus() override { text_->TakeFocus(); }
 
  private:
   FormTextEdit* text_;
@@ -61,6 +64,7 @@ class CCheckBoxPage : public CPropertyPage {
   CCheckBoxPage();
   void LoadFromObject(CBaseObject& object) override;
   void StoreToObject(CBaseObject& object) override;
+  void TakeFocus() override { label_->TakeFocus(); }
 
  private:
   FormTextEdit* label_;
@@ -73,6 +77,7 @@ class CEditTextPage : public CPropertyPage {
   void LoadFromObject(CBaseObject& object) override;
   // May ask whether the scroll bar is to leave another field.
   void StoreToObject(CBaseObject& object) override;
+  void TakeFocus() override { text_->TakeFocus(); }
 
  private:
   void OnChangeKind();

@@ -78,6 +78,11 @@ void CModelessShapePropSheet::ShowSeveralSelected() {
   ShowNoDataPage(EditorString(EditorText::kSeveralSelected));
 }
 
+void CModelessShapePropSheet::ShowFirstPage() {
+  setCurrentIndex(0);
+  if (object_) static_cast<CPropertyPage*>(widget(0))->TakeFocus();
+}
+
 void CModelessShapePropSheet::ShowNoDataPage(const QString& text) {
   disconnect(watch_);
   object_ = nullptr;

@@ -21,8 +21,8 @@ class CModelessShapePropSheet : public QTabWidget {
   void ShowObject(CBaseObject& object);
   void ShowNothingSelected();
   void ShowSeveralSelected();
-
-  const CBaseObject* ShownObject() const { return object_; }
+  // Ready to be typed into.
+  void ShowFirstPage();
 
  private:
   void ShowNoDataPage(const QString& text);

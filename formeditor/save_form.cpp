@@ -55,7 +55,7 @@ CSaveForm::CSaveForm(const std::string& title, int access, int owner, int formKi
   place_->Choose(access, owner);
 }
 
-std::string CSaveForm::Title() const { return Utf8ToWindows(name_->text().toStdString()); }
+std::string CSaveForm::Title() const { return FormText(name_->text()); }
 
 std::string CSaveForm::GetFormPath() const {
   return MakeUniqueFileName(place_->Folder(), Title(), replaced_);

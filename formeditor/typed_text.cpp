@@ -65,6 +65,11 @@ void FormTextEdit::SetText(std::string_view formText) {
   isSetting_ = false;
 }
 
+void FormTextEdit::TakeFocus() {
+  setFocus();
+  selectAll();
+}
+
 // However the characters came (keys, an input method, the clipboard, the mouse): of what came, the form keeps
 // what it can hold.
 void FormTextEdit::OnTextChanged() {

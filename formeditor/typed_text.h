@@ -24,6 +24,8 @@ class FormTextEdit : public QPlainTextEdit {
   // The text in the form's own terms. Setting it is no change by the user.
   std::string Text() const { return FormText(toPlainText()); }
   void SetText(std::string_view formText);
+  // What is typed next replaces all that stands here.
+  void TakeFocus();
 
   // Called when the user has changed the text.
   std::function<void()> onEdit;
