@@ -42,8 +42,9 @@ RelayState LkInterface::QueryRelayState() {
         SendMessage(relay, kCommandMessage, static_cast<uint32_t>(RelayCommand::kIsLoggedIn), 0, kShortWait);
     if (answer == kLoggedIn) return RelayState::kSomebody;
     if (answer == kNobodyLoggedIn) return RelayState::kNobody;
-    const bool isBusy = answer == 0 && steady_clock::now() - start >= kShortWait;
-    if (!isBusy || !sleep_(milliseconds(0))) return RelayState::kUnclear;
+    // A relay that is busy may answer the next time, and one that has just ended is absent.
+    const bool hasAnswered = answer != 0 || (steady_clock::now() - start < kShortWait && IsWindow(relay));
+    if (hasAnswered || !sleep_(milliseconds(0))) return RelayState::kUnclear;
   }
   return RelayState::kAbsent;
 }
@@ -148,6 +149,7 @@ bool LkInterface::ReadIndex(const std::string& path, std::vector<MailEntry>& ent
   const auto end = steady_clock::now() + kPatience;
   File index = disk::OpenFile(file, "rb");
   while (!index.IsOpen()) {
+    if (!file.Exists(disk::EntryKind::kFile)) return true;
     if (steady_clock::now() >= end || !sleep_(kShortWait)) return false;
     index = disk::OpenFile(file, "rb");
   }

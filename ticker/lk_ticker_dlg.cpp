@@ -98,6 +98,8 @@ CLkTickerDlg::CLkTickerDlg()
   FillMenu();
   connect(&menu_.Widget(), &QMenu::aboutToHide, this, [this] { Highlight(Button::kNone, Button::kNone); });
 
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { update(); });
+
   settings_.Load();
   ApplyLook(settings_);
   resize(settings_.width, height());
@@ -277,9 +279,10 @@ void CLkTickerDlg::Highlight(Button hovered, Button pressed) {
 
 void CLkTickerDlg::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  const QColor active = palette().color(QPalette::Highlight);
-  const int grey = qGray(active.rgb());
-  painter.fillRect(rect(), isActiveWindow() ? active : QColor(grey, grey, grey));
+  const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
+  const QColor colour = palette().color(QPalette::Highlight);
+  const int grey = qGray(colour.rgb());
+  painter.fillRect(rect(), isActive ? colour : QColor(grey, grey, grey));
   DrawButton(painter, Button::kMenu);
   DrawButton(painter, Button::kClient);
 }
@@ -299,11 +302,6 @@ void CLkTickerDlg::DrawButton(QPainter& painter, Button button) const {
 void CLkTickerDlg::resizeEvent(QResizeEvent*) {
   LayoutStrip();
   if (isVisible() && width() != settings_.width) widthTimer_.start(kSizingPause);
-}
-
-void CLkTickerDlg::changeEvent(QEvent* event) {
-  if (event->type() == QEvent::ActivationChange) update();
-  QWidget::changeEvent(event);
 }
 
 void CLkTickerDlg::closeEvent(QCloseEvent* event) {

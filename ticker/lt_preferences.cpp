@@ -99,7 +99,9 @@ void LtPreferences::OnSpeed(int position) {
 }
 
 void LtPreferences::OnFont() {
-  QFontDialog dialog(FontOf(choice_.font), this);
+  QFont font = FontOf(choice_.font);
+  font.setFamily(QFontInfo(font).family());  // a missing font is shown by another
+  QFontDialog dialog(font, this);
   dialog.setOption(QFontDialog::DontUseNativeDialog);  // some lack underlined and struck out
   if (RunDialog(dialog) != QDialog::Accepted) return;
   choice_.font = LogFontOf(dialog.selectedFont());
