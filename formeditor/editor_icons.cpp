@@ -14,10 +14,11 @@ namespace {
 
 // Every picture is drawn on a field of 24 by 24.
 constexpr int kField = 24;
-const QColor kPaper(255, 255, 255);
+const QColor kWhite(255, 255, 255);
 const QColor kAccent(0x2a, 0x74, 0xd0);
 
 QColor Ink() { return QApplication::palette().color(QPalette::ButtonText); }
+QColor Paper() { return QApplication::palette().color(QPalette::Base); }
 
 QPen Stroke(const QColor& colour, qreal width = 2) {
   return {colour, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin};
@@ -32,7 +33,7 @@ void DrawSheet(QPainter& painter, const QRectF& sheet, qreal fold) {
   path.lineTo(sheet.bottomLeft());
   path.closeSubpath();
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawPath(path);
   if (fold <= 0) return;
   painter.drawLine(QPointF(sheet.right() - fold, sheet.top()),
@@ -60,17 +61,17 @@ void DrawSave(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
   painter.setBrush(kAccent);
   painter.drawPolygon(QPolygonF({{4, 4}, {17, 4}, {20, 7}, {20, 20}, {4, 20}}));
-  painter.fillRect(QRectF(8, 5, 8, 5), kPaper);
-  painter.fillRect(QRectF(7, 13, 10, 6), kPaper);
+  painter.fillRect(QRectF(8, 5, 8, 5), kWhite);
+  painter.fillRect(QRectF(7, 13, 10, 6), kWhite);
 }
 
 void DrawPrint(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(7, 3, 10, 6));
   painter.setBrush(QColor(0xb8, 0xc0, 0xc8));
   painter.drawRoundedRect(QRectF(3, 9, 18, 8), 2, 2);
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(7, 14, 10, 7));
 }
 
@@ -91,7 +92,7 @@ void DrawAbout(QPainter& painter) {
   painter.setPen(Qt::NoPen);
   painter.setBrush(kAccent);
   painter.drawEllipse(QRectF(2, 2, 20, 20));
-  painter.setBrush(kPaper);
+  painter.setBrush(kWhite);
   painter.drawEllipse(QRectF(10.5, 5.5, 3, 3));
   painter.drawRoundedRect(QRectF(10.5, 10, 3, 8.5), 1, 1);
 }
@@ -140,7 +141,7 @@ void DrawDots(QPainter& painter) {
 void DrawSnap(QPainter& painter) {
   DrawDots(painter);
   painter.setPen(Stroke(kAccent));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(9, 9, 10, 10));
 }
 
@@ -149,9 +150,9 @@ void DrawOrder(QPainter& painter, bool isMovingInFront, bool isWholeWay) {
   const QRectF rear(3, 3, 12, 12);
   const QRectF front(9, 9, 12, 12);
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(isMovingInFront ? kPaper : kAccent);
+  painter.setBrush(isMovingInFront ? Paper() : kAccent);
   painter.drawRect(rear);
-  painter.setBrush(isMovingInFront ? kAccent : kPaper);
+  painter.setBrush(isMovingInFront ? kAccent : Paper());
   painter.drawRect(front);
   if (!isWholeWay) return;
   const QPointF corner = isMovingInFront ? QPointF(18, 3) : QPointF(3, 19);
@@ -159,7 +160,7 @@ void DrawOrder(QPainter& painter, bool isMovingInFront, bool isWholeWay) {
 }
 
 void DrawSelect(QPainter& painter) {
-  painter.setPen(Stroke(kPaper, 1));
+  painter.setPen(Stroke(Paper(), 1));
   painter.setBrush(Ink());
   painter.drawPolygon(
       QPolygonF({{6, 2}, {6, 19}, {10.2, 15.2}, {13, 21.5}, {16, 20.2}, {13.2, 14}, {19, 14}}));
@@ -173,14 +174,14 @@ void DrawStaticText(QPainter& painter) {
 
 void DrawEditText(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(2, 5, 20, 14));
   DrawLines(painter, kAccent, {{7, 9, 7, 15}, {5, 8.5, 9, 8.5}, {5, 15.5, 9, 15.5}});
 }
 
 void DrawCheckbox(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(4, 4, 16, 16));
   painter.setPen(Stroke(kAccent, 3));
   painter.drawPolyline(QPolygonF({{8, 12}, {11, 16}, {17, 8}}));
@@ -188,7 +189,7 @@ void DrawCheckbox(QPainter& painter) {
 
 void DrawPicture(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRect(QRectF(3, 4, 18, 16));
   painter.setPen(Qt::NoPen);
   painter.setBrush(QColor(0xf3, 0xb0, 0x2e));
@@ -199,13 +200,13 @@ void DrawPicture(QPainter& painter) {
 
 void DrawShape(QPainter& painter, qreal corner) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawRoundedRect(QRectF(3, 5, 18, 14), corner, corner);
 }
 
 void DrawEllipse(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
-  painter.setBrush(kPaper);
+  painter.setBrush(Paper());
   painter.drawEllipse(QRectF(3, 5, 18, 14));
 }
 
@@ -227,7 +228,7 @@ void DrawAlignment(QPainter& painter, qreal share) {
 
 void DrawProgram(QPainter& painter) {
   painter.setPen(Stroke(QColor(0x3c, 0x46, 0x50), 1.5));
-  painter.setBrush(kPaper);
+  painter.setBrush(kWhite);
   painter.drawRoundedRect(QRectF(3, 2, 15, 20), 1, 1);
   painter.setBrush(QColor(0xd9, 0xe8, 0xfa));
   painter.drawRect(QRectF(6, 5, 9, 3));

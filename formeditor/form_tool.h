@@ -41,6 +41,8 @@ class CFormTool {
   virtual void OnDoubleClick(CLKFormsView&, Keys, const QPoint&) {}
   virtual void OnMouseMove(CLKFormsView& view, Keys keys, const QPoint& point);
   virtual void OnButtonUp(CLKFormsView& view, Keys keys, const QPoint& point);
+  // The user doesn't want this tool after all.
+  void OnCancel() { current_ = ToolId::kSelect; }
 
  protected:
   // What a press has begun. Every tool ends in what the select tool does on a move and a release.

@@ -1,14 +1,14 @@
 #include "formeditor/lk_forms_app.h"
 
+#include <QApplication>
 #include <QFileInfo>
 
 #include "formeditor/editor_icons.h"
 #include "formeditor/editor_texts.h"
 #include "formeditor/form_catalogue.h"
+#include "formeditor/form_dialogs.h"
 #include "formeditor/form_texts.h"
-#include "formeditor/open_form.h"
 #include "formeditor/recent_forms.h"
-#include "formeditor/save_form.h"
 #include "foundation/program_messages.h"
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/about_pictures.h"
@@ -23,6 +23,10 @@ namespace lark {
 namespace {
 
 constexpr int kPlainForm = 0;
+
+std::string PathOfArgument(const std::string& file) {
+  return PathFromHost(QFileInfo(QString::fromStdString(file)).absoluteFilePath().toStdString());
+}
 
 }  // namespace
 
@@ -46,13 +50,16 @@ bool CLKFormsApp::InitInstance(const std::vector<std::string>& arguments) {
   QObject::connect(frame_.get(), &CMainFrame::RecentFormWanted,
                    [this](const std::string& path) { OpenDocumentFile(path); });
   QObject::connect(frame_.get(), &CMainFrame::Closed, [] { PostQuitMessage(0); });
+  QObject::connect(qApp, &QGuiApplication::commitDataRequest, frame_.get(),
+                   [this](QSessionManager& session) { OnCommitData(session); });
   ShowRecentForms();
 
+  if (!arguments.empty() && arguments[0].starts_with("-p")) {
+    Print(arguments);
+    return false;
+  }
   for (const std::string& file : arguments) {
-    if (!OpenDocumentFile(
-            PathFromHost(QFileInfo(QString::fromStdString(file)).absoluteFilePath().toStdString()))) {
-      return false;
-    }
+    if (!OpenDocumentFile(PathOfArgument(file))) return false;
   }
   if (arguments.empty()) OnFileNew();
   frame_->show();
@@ -147,6 +154,22 @@ void CLKFormsApp::ShowAbout() {
                           .version = LoadString(EditorText::kVersion),
                           .entries = LoadString(EditorText::kAboutCredits)};
   ShowAboutFromLibrary(about, frame_.get());
+}
+
+void CLKFormsApp::Print(const std::vector<std::string>& arguments) {
+  if (arguments.size() < 2 || !OpenDocumentFile(PathOfArgument(arguments[1]))) return;
+  if (arguments[0] == "-pt" && arguments.size() > 2) {
+    frame_->PrintTo(arguments[2]);
+  } else {
+    frame_->DoCommand(Command::kPrint);
+  }
+}
+
+// The desktop asks before the session ends.
+void CLKFormsApp::OnCommitData(QSessionManager& session) {
+  if (!session.allowsInteraction()) return;
+  if (!frame_->SaveAllModified()) session.cancel();
+  session.release();
 }
 
 // The bars start where they always do; their layout is kept for other programs.

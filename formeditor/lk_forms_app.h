@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSessionManager>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,7 +19,8 @@ class CLKFormsApp {
   ~CLKFormsApp();
 
   // False when the program has nothing to do: another editor runs and is in front now, or the form can't be
-  // opened, or was only to be printed. Arguments are host paths.
+  // opened, or was only to be printed. Arguments are host paths of forms; "-p" before one prints it, "-pt"
+  // does so without a question on the printer that is named behind it.
   bool InitInstance(const std::vector<std::string>& arguments);
 
   CMainFrame& GetMainFrame() { return *frame_; }
@@ -38,6 +40,8 @@ class CLKFormsApp {
   std::unique_ptr<CLKFormsDoc> MakeDocument();
   void AddRecentForm(const std::string& path);
   void ShowRecentForms();
+  void Print(const std::vector<std::string>& arguments);
+  void OnCommitData(QSessionManager& session);
   void OnEndSession();
 
   std::unique_ptr<CMainFrame> frame_;

@@ -48,6 +48,14 @@ class CLKFormsView::Page : public QWidget {
   void mouseReleaseEvent(QMouseEvent* event) override {
     if (event->button() == Qt::LeftButton) view_.OnRelease(event->modifiers(), PointOf(event));
   }
+  // Also the keys that the text control leaves.
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() == Qt::Key_Escape) {
+      view_.OnCancel();
+    } else {
+      QWidget::keyPressEvent(event);
+    }
+  }
   void contextMenuEvent(QContextMenuEvent* event) override {
     view_.OnContextMenu(event->pos() - kOrigin, event->globalPos());
   }
@@ -246,6 +254,12 @@ void CLKFormsView::OnContextMenu(const QPoint& point, const QPoint& globalPoint)
   emit ContextMenuWanted(globalPoint, object != nullptr);
 }
 
+void CLKFormsView::OnCancel() {
+  CloseText();
+  CFormTool::Current().OnCancel();
+  emit StateChanged();
+}
+
 void CLKFormsView::OnObjectRemoved(CBaseObject* object) {
   if (object == lastTicked_) lastTicked_ = nullptr;
   Unselect(object);
@@ -299,14 +313,12 @@ void CLKFormsView::UpdateText() {
 
 void CLKFormsView::CloseText() {
   if (!text_) return;
-  const bool hadFocus = text_->hasFocus();
-  // It may be handling a key right now.
+  if (text_->hasFocus()) page_->setFocus();
   text_->onEdit = {};
   text_->hide();
-  text_->deleteLater();
+  text_->deleteLater();  // it may be handling a key right now
   text_ = nullptr;
   field_ = nullptr;
-  if (hadFocus) page_->setFocus();
 }
 
 bool CLKFormsView::HasSelectedText() const { return text_ && text_->textCursor().hasSelection(); }

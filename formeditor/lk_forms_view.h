@@ -72,6 +72,10 @@ class CLKFormsView : public QScrollArea {
   void PropertiesWanted();
   void ContextMenuWanted(const QPoint& globalPoint, bool isOnObject);
 
+ protected:
+  // Without the scroll area's own way to bring the page into sight: it is always there.
+  bool focusNextPrevChild(bool next) override { return QAbstractScrollArea::focusNextPrevChild(next); }
+
  private:
   class Page;
 
@@ -89,6 +93,7 @@ class CLKFormsView : public QScrollArea {
   void OnMove(Qt::KeyboardModifiers keys, const QPoint& point);
   void OnRelease(Qt::KeyboardModifiers keys, const QPoint& point);
   void OnContextMenu(const QPoint& point, const QPoint& globalPoint);
+  void OnCancel();
   void OnObjectRemoved(CBaseObject* object);
 
   void OnGridSettings();

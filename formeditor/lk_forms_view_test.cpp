@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QSpinBox>
 
 #include "formeditor/editor_test_support.h"
@@ -184,6 +185,7 @@ TEST_F(FormsViewTest, AFieldTakesItsTextWhereItStands) {
   Click({110, 110});
   Press(Qt::Key_Down);
   EXPECT_EQ(back_->GetBounds().top(), 101);
+  EXPECT_EQ(View().verticalScrollBar()->value(), 0);
 }
 
 TEST_F(FormsViewTest, ABoxIsTickedByTheSecondClickButNotByADoubleClick) {

@@ -159,7 +159,10 @@ void CMainFrame::AddForm(std::unique_ptr<CLKFormsDoc> document) {
   connect(&view, &CLKFormsView::ContextMenuWanted, this, &CMainFrame::ShowContextMenu);
   connect(&form->GetDocument(), &CLKFormsDoc::ModifiedChanged, this, &CMainFrame::UpdateState);
   connect(&form->GetDocument(), &CLKFormsDoc::PlaceChanged, this, &CMainFrame::UpdateState);
-  connect(form, &CChildFrame::Closed, this, &CMainFrame::OnActivate);
+  connect(form, &CChildFrame::Closed, this, [this] {
+    HideObjectProperties();
+    OnActivate();
+  });
   forms_->addSubWindow(form);
   form->showMaximized();
   OnActivate();
@@ -326,6 +329,11 @@ void CMainFrame::OnPrint() {
   if (RunDialog(dialog) == QDialog::Accepted) GetActiveView()->Print(Printer());
 }
 
+void CMainFrame::PrintTo(const std::string& printer) {
+  Printer().setPrinterName(QString::fromStdString(printer));
+  GetActiveView()->Print(Printer());
+}
+
 void CMainFrame::OnPrintPreview() {
   QPrintPreviewDialog dialog(&Printer(), this);
   connect(&dialog, &QPrintPreviewDialog::paintRequested, GetActiveView(),
@@ -338,16 +346,17 @@ void CMainFrame::OnPrintSetup() {
   RunDialog(dialog);
 }
 
-void CMainFrame::closeEvent(QCloseEvent* event) {
+bool CMainFrame::SaveAllModified() {
   for (CChildFrame* form : GetForms()) {
     if (form->GetDocument().IsModified()) forms_->setActiveSubWindow(form);
-    if (!form->SaveModified()) {
-      event->ignore();
-      return;
-    }
+    if (!form->SaveModified()) return false;
   }
-  event->accept();
-  emit Closed();
+  return true;
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event) {
+  event->setAccepted(SaveAllModified());
+  if (event->isAccepted()) emit Closed();
 }
 
 // A second start of the program brings this window to the front: what is open above it comes along.

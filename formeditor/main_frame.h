@@ -34,6 +34,12 @@ class CMainFrame : public QMainWindow {
   CLKFormsView* GetActiveView() const;
 
   void DoCommand(Command command);
+  // Without asking for the printer.
+  void PrintTo(const std::string& printer);
+
+  // Whether all forms may go: see CChildFrame::SaveModified.
+  bool SaveAllModified();
+
   QAction* GetAction(Command command) const { return actions_.at(command); }
 
   // The selection's properties; the window stays until the user closes it.

@@ -126,6 +126,7 @@ CSizeComboBox::CSizeComboBox() : CLocalComboBox(4) {
 }
 
 void CSizeComboBox::showPopup() {
+  if (!lineEdit()->text().isEmpty() && !Size()) return;
   const QString shown = lineEdit()->text();
   clear();
   for (const int size : SizesOf(face_)) addItem(QString::number(size));
