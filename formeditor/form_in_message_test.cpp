@@ -15,7 +15,7 @@ TEST(FormInMessage, ShowsTheMailInItsFields) {
   const TemporaryHome home;
   CLKFormsDoc form;
   FillWithEveryKind(form, home);
-  form.GetBodyField()->SetText("X-Mood\r\nbody");
+  form.GetBodyField()->SetText("X-Mood\r\nCaf\xE9\r\nbody");
   ASSERT_TRUE(form.DoSave(home.Path("Standard.scf")));
 
   const std::optional<LKForm> stored = OpenFormFile(Str255(home.Path()), "Standard.scf", 1);
@@ -36,7 +36,7 @@ TEST(FormInMessage, ShowsTheMailInItsFields) {
   EXPECT_EQ(reader.FormItemCount(), 3);
   EXPECT_EQ(reader.ReadForm().Block(), stored->Block());
   EXPECT_EQ(reader.OpenNthItem(1)->ReadToEnd(), "Hello");
-  EXPECT_EQ(reader.OpenNthItem(3)->ReadToEnd(), "fine\rHi there\r");
+  EXPECT_EQ(reader.OpenNthItem(3)->ReadToEnd(), "fine\rCaf\x8E\rHi there\r");
 }
 
 }  // namespace

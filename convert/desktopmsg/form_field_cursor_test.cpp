@@ -71,7 +71,7 @@ TEST(FormFieldCursor, PlacesTextsInCells) {
       {"too small to show", Static("a", 0, 0, 8, 60), Static("b", 0, 0, 20, 1), "\r"},
       {"flows through its box", Static("ab\rcdef", 0, 0, 40, 12), Static("x", 0, 12, 20, 18), "abx\rcd\r"},
       {"tab and line feed", Static("a\tb\nc", 0, 0, 20, 60), Static("", 0, 0, 20, 60), "a b c\r"},
-      {"a pair stays together", Static("a\x83\x41z", 0, 0, 60, 12), Static("", 0, 0, 20, 60),
+      {"a pair stays together", Static("a\xC9\x41z", 0, 0, 60, 12), Static("", 0, 0, 20, 60),
        "a\r\x83\x41\rz\r"},
       {"first in table order shows", Static("a", 0, 0, 20, 60), Static("bcd", 0, 0, 20, 60), "acd\r"},
       {"a field goes on", Static("abc", 0, 0, 20, 60), Static("xyz", 4, 6, 24, 66), "abcz\r"},

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "foundation/big_endian.h"
+#include "foundation/trans_table.h"
 
 namespace lark {
 namespace {
@@ -40,6 +41,7 @@ std::optional<FormItem> TakeItem(std::string_view& items) {
     size += length;
     if (items.size() < size) return std::nullopt;
     item.text = items.substr(layout.textAt + 1, length);
+    TransTable::Instance().Translate(item.text.data(), item.text.size());
   }
   if (item.type == FormItem::kEditText) {
     reader.SkipTo(kScrollBarAt);

@@ -30,7 +30,9 @@ struct FormItem {
   int16_t right = 0;
   uint16_t type = 0;
   bool hasScrollBar = false;  // of an edit text
-  std::string text;           // static text, default text of an edit text, or label of a checkbox
+  // Static text, default text of an edit text, or label of a checkbox. The block holds it as the form editor
+  // does, in Windows-1252; here it is Macintosh text, like the values that a message has for the fields.
+  std::string text;
 };
 
 // The form in which a message was composed and is shown. It travels inside the message as a block of bytes

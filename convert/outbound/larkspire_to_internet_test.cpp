@@ -253,6 +253,19 @@ TEST(LarkspireToInternet, WritesTextInACharsetAndCodingThatCanBeSent) {
   for (size_t i = 0; i < arrived.size(); ++i) EXPECT_EQ(arrived[i], cases[i].part) << "case " << i;
 }
 
+// Forms hold Windows text, and what is written into them is Macintosh text.
+TEST(LarkspireToInternet, SendsTheAccentsOfFormAndText) {
+  OutboxMessage message;
+  message.form = FormBlock({{.type = FormItem::kStaticText, .text = "Caf\xE9", .right = 60},
+                            {.type = FormItem::kEditText, .left = 72, .right = 192},
+                            {.type = FormItem::kEditText, .top = 40, .bottom = 60}});
+  message.body = "caf\x8E\r";
+  OutgoingMail mail;
+  mail.Send(message, {.textEncoding = 5, .textCharset = 2});
+  EXPECT_EQ(mail.Arrived().front(),
+            "text/plain iso-8859-1 quoted-printable [Café        Hello|café|]\n");
+}
+
 TEST(LarkspireToInternet, WritesStyledTextAsHtml) {
   struct Case {
     const char* what;
