@@ -64,6 +64,30 @@ class SpawnSettings {
   posix_spawn_file_actions_t actions_;
 };
 
+// 0 when it can't be started.
+pid_t Spawn(std::string_view file, const std::vector<std::string>& arguments,
+            std::string_view workingFolder) {
+  std::string program = FindProgram(file);
+  if (program.empty()) return 0;
+  std::vector<char*> vector{program.data()};
+  for (const std::string& argument : arguments) vector.push_back(const_cast<char*>(argument.c_str()));
+  vector.push_back(nullptr);
+
+  const std::string folder = workingFolder.empty() ? "" : HostPath(workingFolder);
+  if (folder.empty() && !workingFolder.empty()) return 0;
+  SpawnSettings settings(folder);
+  pid_t child;
+  const int error = posix_spawnp(&child, program.c_str(), settings.Actions(), settings.Attributes(),
+                                 vector.data(), environ);
+  return error == 0 ? child : 0;
+}
+
+std::optional<int> AwaitExitCode(pid_t child) {
+  int status = -1;
+  while (waitpid(child, &status, 0) < 0 && errno == EINTR) continue;
+  return WIFEXITED(status) ? std::optional(WEXITSTATUS(status)) : std::nullopt;
+}
+
 }  // namespace
 
 std::string FindProgram(std::string_view file) {
@@ -80,25 +104,16 @@ std::string FindProgram(std::string_view file) {
 
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments,
                   std::string_view workingFolder) {
-  std::string program = FindProgram(file);
-  if (program.empty()) return false;
-  std::vector<char*> vector{program.data()};
-  for (const std::string& argument : arguments) vector.push_back(const_cast<char*>(argument.c_str()));
-  vector.push_back(nullptr);
-
-  const std::string folder = workingFolder.empty() ? "" : HostPath(workingFolder);
-  if (folder.empty() && !workingFolder.empty()) return false;
-  SpawnSettings settings(folder);
-  pid_t child;
-  if (posix_spawnp(&child, program.c_str(), settings.Actions(), settings.Attributes(), vector.data(),
-                   environ) != 0) {
-    return false;
-  }
+  const pid_t child = Spawn(file, arguments, workingFolder);
+  if (child == 0) return false;
   // Somebody has to take the exit code, or the ended program stays in the process table.
-  std::thread([child] {
-    while (waitpid(child, nullptr, 0) < 0 && errno == EINTR) continue;
-  }).detach();
+  std::thread([child] { AwaitExitCode(child); }).detach();
   return true;
+}
+
+std::optional<int> RunProcess(std::string_view file, const std::vector<std::string>& arguments) {
+  const pid_t child = Spawn(file, arguments, {});
+  return child == 0 ? std::nullopt : AwaitExitCode(child);
 }
 
 std::unique_ptr<LoadedLibrary> LoadedLibrary::Load(std::string_view fileName,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,9 @@ std::string FindProgram(std::string_view file);
 // are. False when the program can't be started.
 bool StartProcess(std::string_view file, const std::vector<std::string>& arguments = {},
                   std::string_view workingFolder = {});
+
+// The same, but waits for the program's end. Answers its exit code; none when it can't be started or dies.
+std::optional<int> RunProcess(std::string_view file, const std::vector<std::string>& arguments);
 
 // A library from the program's own folder, or else from the folder where the product was installed;
 // "LARKCREDITS.DLL" finds "liblarkcredits.so". Nothing is searched for elsewhere.

@@ -186,6 +186,14 @@ void AccountDesc::MarkDueByTime() {
   }
 }
 
+void AccountDesc::SelectUnscheduled() {
+  if (checkInterval == 0) {
+    if (checkWithAll) checkPending = true;
+    for (const auto& mailbox : subMailboxes_) mailbox->SelectFromList({});
+  }
+  for (const auto& account : subAccounts_) account->SelectUnscheduled();
+}
+
 uint32_t AccountDesc::NextCheckTime() const {
   uint32_t next = nextCheckTime;
   for (const auto& account : subAccounts_) {

@@ -93,6 +93,8 @@ class AccountDesc : public MailboxDesc {
 
   // Asks for a check and a send of every account whose time has come.
   virtual void MarkDueByTime();
+  // What is checked with all but has no times of its own comes along when another account is due.
+  void SelectUnscheduled();
   // The earliest time at which this or a further account is due; 0 when none is.
   uint32_t NextCheckTime() const;
 

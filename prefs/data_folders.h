@@ -5,9 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/r_text.h"
-
 #include "foundation/kernel_objects.h"
+#include "foundation/r_text.h"
 
 namespace lark {
 

@@ -97,11 +97,8 @@ void LkBackgrnd::CheckIfDue() {
   if (isOnline_ && due != 0 && GetMacEpochTime() >= due) {
     platformData_.SetDialUp(true);
     platformData_.SetHangUp(false);
-    // Only what is due: a selection would add the other accounts.
-    if (actions_.CheckAllMail(Pop3Mode::kCheck)) {
-      platformData_.SetHangUp(true);
-      actions_.SendAllMail();
-    }
+    account->SelectUnscheduled();
+    if (actions_.CheckAllMail(Pop3Mode::kCheck)) SendMailNow();
   }
   PostIdleStatus();
 }

@@ -195,6 +195,36 @@ TEST_F(RelayTest, ChecksWhenItIsTimeAndOnlyOnce) {
   });
 }
 
+// One account is due every 5 minutes, one every 15, and one has no times of its own.
+TEST_F(RelayTest, ChecksAnAccountWithAnIntervalOnlyWhenItIsDue) {
+  FakeClock clock(1'800'000'000'000);
+  const ScriptedServer often(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer seldom(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer withOthers(Pop3Server({}, "+OK\r\n", {}));
+  const auto add = [this](const ScriptedServer& server, int16_t minutes) {
+    AccountRecord account = account_;
+    account.id = static_cast<int32_t>(ann_.accounts.otherAccounts.size()) + 1;
+    account.popPort = static_cast<int16_t>(server.Port());
+    account.periodicCheck = minutes != 0;
+    account.checkMinutes = minutes;
+    ann_.accounts.otherAccounts.push_back(account);
+  };
+  add(seldom, 15);
+  add(withOthers, 0);
+  account_.popPort = static_cast<int16_t>(often.Port());
+  account_.periodicCheck = true;
+  account_.checkMinutes = 5;
+  Run([&](DesktopClient& client) {
+    for (int checks = 1; checks <= 4; ++checks) {
+      EXPECT_TRUE(client.WaitUntil([&] { return withOthers.Connections() == checks; }, kPatience));
+      EXPECT_TRUE(WaitUntilIdle(client));
+      EXPECT_EQ(often.Connections(), checks);
+      EXPECT_EQ(seldom.Connections(), checks < 4 ? 1 : 2);
+      clock.Advance(5 * 60'000);
+    }
+  });
+}
+
 TEST_F(RelayTest, StaysLoggedOutWhenTheClientDoesNotSayWho) {
   FakeClock clock(1'800'000'000'000);
   Run(

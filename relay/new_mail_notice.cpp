@@ -42,8 +42,8 @@ void NewMailNotice::FlashNotification(bool isOnline) {
 
 void NewMailNotice::PlayNotificationSound() const {
   if (!settings_.HasOption(LkBackgndData::kSoundForNewMail)) return;
-  if (PlaySound(isUrgent_ ? settings_.urgentMailSound : settings_.newMailSound)) return;
-  MessageBeep(isUrgent_ ? kBoxIconInformation : kBoxIconExclamation);
+  const uint32_t beep = isUrgent_ ? kBoxIconInformation : kBoxIconExclamation;
+  PlaySound(isUrgent_ ? settings_.urgentMailSound : settings_.newMailSound, [beep] { MessageBeep(beep); });
 }
 
 void NewMailNotice::RepeatNotificationSound() {

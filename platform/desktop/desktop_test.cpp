@@ -11,6 +11,7 @@
 #include <QPushButton>
 #include <ctime>
 #include <fstream>
+#include <thread>
 
 #include "platform/desktop/desktop_test_support.h"
 #include "platform/desktop/dialogs.h"
@@ -172,10 +173,13 @@ TEST_F(DesktopTest, TheTrayIconTellsOfDoubleClicks) {
   auto* shown = application_.findChild<QSystemTrayIcon*>();
   ASSERT_TRUE(shown);
   EXPECT_EQ(shown->toolTip(), "Larkspire Relaymate");
-  emit shown->activated(QSystemTrayIcon::Trigger);
-  emit shown->activated(QSystemTrayIcon::DoubleClick);
-  emit shown->activated(QSystemTrayIcon::Trigger);
-  emit shown->activated(QSystemTrayIcon::Trigger);
+  // This desktop draws the picture itself, and may tell of a double click in any of these ways.
+  QApplication::setDoubleClickInterval(100);
+  for (const int tellings : {1, 2}) {
+    for (int i = 0; i < tellings; ++i) emit shown->activated(QSystemTrayIcon::Trigger);
+    std::this_thread::sleep_for(milliseconds(150));
+  }
+  emit shown->activated(QSystemTrayIcon::Context);
   PumpUntil([&] { return clicks.size() == 2; });
   EXPECT_EQ(clicks, (std::vector<uint32_t>{kWmLeftButtonDoubleClick, kWmLeftButtonDoubleClick}));
 }
@@ -235,21 +239,40 @@ TEST_F(DesktopTest, InstalledFontsAreKnownInEitherCase) {
   EXPECT_FALSE(IsFontInstalled("No Such Face"));
 }
 
-TEST_F(DesktopTest, SoundsArePlayedByTheFirstPlayerThereIs) {
+TEST_F(DesktopTest, ASoundGoesToThePlayerThatCanPlayIt) {
   const std::string folder = HostPath(home_.MakeFolder("bin"));
   const std::string pathBefore = std::getenv("PATH");
-  setenv("PATH", folder.c_str(), 1);
+  setenv("PATH", (folder + ":" + pathBefore).c_str(), 1);
   const std::string sound = home_.Write("new mail.wav", "x");
-  EXPECT_FALSE(PlaySound(sound)) << "no player";
-  ASSERT_EQ(mkfifo((folder + "answer").c_str(), 0600), 0);
-  std::ofstream(folder + "paplay") << "#!/bin/sh\necho \"$1\" > " << folder << "answer\n";
-  ASSERT_EQ(chmod((folder + "paplay").c_str(), 0700), 0);
-  EXPECT_TRUE(PlaySound(sound));
-  std::string played;
-  std::getline(std::ifstream(folder + "answer"), played);
-  EXPECT_EQ(played, HostPath(sound));
-  EXPECT_FALSE(PlaySound(""));
-  EXPECT_FALSE(PlaySound(home_.Path("gone.wav")));
+  const auto install = [&folder](const char* player, const std::string& does) {
+    std::ofstream(folder + player) << "#!/bin/sh\necho " << player << " \"$1\" >> " << folder << "played\n"
+                                   << does;
+    ASSERT_EQ(chmod((folder + player).c_str(), 0700), 0);
+  };
+  const auto played = [&folder] {
+    std::ifstream file(folder + "played");
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  int failures = 0;
+  const auto count = [&failures] { ++failures; };
+  install("paplay", "exit 1\n");
+  install("pw-play", "exit 1\n");
+  install("aplay", "exit 1\n");
+  PlaySound(sound, count);
+  PumpUntil([&] { return failures == 1; });
+  const std::string file = " " + HostPath(sound) + "\n";
+  EXPECT_EQ(played(), "paplay" + file + "pw-play" + file + "aplay" + file);
+  PlaySound("", count);
+  PlaySound(home_.Path("gone.wav"), count);
+  EXPECT_EQ(failures, 3);
+
+  install("pw-play", "sleep 60\necho never >> " + folder + "played\n");
+  const auto isOver = [] { return FindWindow("LkSound", "") == kNoWindow; };
+  const auto start = std::chrono::steady_clock::now();
+  PlaySound(sound, count, std::chrono::seconds(1));
+  PumpUntil(isOver);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30)) << "a player that hangs";
+  EXPECT_EQ(failures, 3);
   setenv("PATH", pathBefore.c_str(), 1);
 }
 

@@ -40,15 +40,16 @@ void TrayIcon::ShowWanted() {
 }
 
 void TrayIcon::OnActivated(QSystemTrayIcon::ActivationReason reason) {
-  // Many desktops tell of single clicks only; two in quick succession are a double click.
-  const bool isSecond = reason == QSystemTrayIcon::Trigger && sinceClick_.isValid() &&
-                        sinceClick_.elapsed() <= QApplication::doubleClickInterval();
-  if (reason == QSystemTrayIcon::DoubleClick || isSecond) {
-    sinceClick_.invalidate();
-    PostMessage(window_, message_, identifier_, kWmLeftButtonDoubleClick);
-  } else if (reason == QSystemTrayIcon::Trigger) {
-    sinceClick_.start();
-  }
+  // A desktop that draws the picture itself doesn't say where. It tells once that the user wants the program,
+  // be it by one click or by two, or once for each click.
+  const bool isDrawnElsewhere = icon_.geometry().isEmpty();
+  const bool isWanted =
+      reason == QSystemTrayIcon::DoubleClick || (reason == QSystemTrayIcon::Trigger && isDrawnElsewhere);
+  const bool isAnswered =
+      sinceClick_.isValid() && sinceClick_.elapsed() <= QApplication::doubleClickInterval();
+  if (!isWanted || isAnswered) return;
+  sinceClick_.start();
+  PostMessage(window_, message_, identifier_, kWmLeftButtonDoubleClick);
 }
 
 QIcon LoadIcon(uint32_t number) {

@@ -12,8 +12,9 @@
 
 namespace lark {
 
-// The program's picture in the notification area while it lives. A double click comes to the window as
-// `message`, with WM_LBUTTONDBLCLK as lParam and the icon's identifier as wParam.
+// The program's picture in the notification area while it lives. A double click, or what the desktop has in
+// its place, comes to the window as `message`, with WM_LBUTTONDBLCLK as lParam and the icon's identifier as
+// wParam.
 class TrayIcon {
  public:
   TrayIcon(WindowHandle window, uint32_t identifier, uint32_t message, uint32_t iconNumber,
