@@ -240,6 +240,7 @@ void CLKFormsView::OnMove(Qt::KeyboardModifiers keys, const QPoint& point) {
 }
 
 void CLKFormsView::OnRelease(Qt::KeyboardModifiers keys, const QPoint& point) {
+  if (!hasCapture_) return;
   CFormTool::Current().OnButtonUp(*this, keys, point);
   UpdatePageSize();
   emit StateChanged();
@@ -288,6 +289,7 @@ void CLKFormsView::OpenText(CEditText& field, const QPoint& point) {
   text_->setFrameShape(QFrame::NoFrame);
   text_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   text_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  text_->setContextMenuPolicy(Qt::NoContextMenu);  // the element's own menu opens
   text_->document()->setDocumentMargin(0);
   QPalette colours = text_->palette();
   colours.setColor(QPalette::Base, Qt::white);

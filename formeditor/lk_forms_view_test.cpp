@@ -274,6 +274,13 @@ TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
   EXPECT_EQ(top->value(), 100);
   top->setValue(90);
   EXPECT_EQ(front_->GetBounds(), QRect(310, 90, 80, 70));
+  Form().SetModifiedFlag(false);
+  top->setFocus();
+  top->selectAll();
+  QTest::keyClicks(top, "170");
+  EXPECT_EQ(top->value(), 170) << "on the way to it, 1 and 17 were no reason to meddle";
+  QTest::keyClick(top, Qt::Key_Return);
+  EXPECT_EQ(top->value(), front_->GetBounds().top());
   EXPECT_EQ(back_->GetBounds(), QRect(100, 100, 80, 60));
 
   Choose(Command::kSelectAll);

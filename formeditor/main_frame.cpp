@@ -40,9 +40,10 @@ CMainFrame::CMainFrame() : forms_(new QMdiArea) {
   UpdateState();
 }
 
-// Forms tell of their end: nobody may listen any more.
+// Forms tell of their end, and give the focus to a bar: nobody may listen any more.
 CMainFrame::~CMainFrame() {
   disconnect(forms_, nullptr, this, nullptr);
+  disconnect(styles_, nullptr, this, nullptr);
   for (CChildFrame* form : GetForms()) {
     disconnect(&form->GetView(), nullptr, this, nullptr);
     delete form;

@@ -65,6 +65,9 @@ QSpinBox* CLocationPage::MakeEdge() {
     Changed();
     UpdateSize();
   });
+  connect(edge, &QSpinBox::editingFinished, [this] {
+    if (onFinish) onFinish();
+  });
   return edge;
 }
 

@@ -23,6 +23,8 @@ class CPropertyPage : public QWidget {
 
   // Called when the user has changed something.
   std::function<void()> onChange;
+  // Called when he has finished with a field: what the element made of its value can be shown.
+  std::function<void()> onFinish;
 
  protected:
   void Changed() {

@@ -34,6 +34,7 @@ constexpr TypePage kTypePages[] = {
 CModelessShapePropSheet::CModelessShapePropSheet()
     : locationPage_(std::make_unique<CLocationPage>()), noDataPage_(std::make_unique<QLabel>()) {
   locationPage_->onChange = [this] { StoreToObject(); };
+  locationPage_->onFinish = [this] { LoadFromObject(); };
   noDataPage_->setAlignment(Qt::AlignCenter);
 }
 
@@ -52,7 +53,7 @@ void CModelessShapePropSheet::ShowObject(CBaseObject& object) {
   LoadFromObject();
   watch_ =
       connect(&object.GetDocument(), &CLKFormsDoc::ObjectChanged, this, [this](const CBaseObject* changed) {
-        if (changed == object_ && !isStoring_) LoadFromObject();
+        if (changed == object_) LoadFromObject();
       });
 }
 
@@ -92,7 +93,9 @@ void CModelessShapePropSheet::ShowNoDataPage(const QString& text) {
   addTab(noDataPage_.get(), "General");
 }
 
+// Not while the user is at it: half a number would be replaced under his hands.
 void CModelessShapePropSheet::LoadFromObject() {
+  if (!object_ || isStoring_) return;
   if (typePage_) typePage_->LoadFromObject(*object_);
   locationPage_->LoadFromObject(*object_);
 }

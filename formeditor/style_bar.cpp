@@ -80,7 +80,6 @@ bool CLocalComboBox::OnKey(int key, Qt::KeyboardModifiers modifiers) {
   switch (key) {
     case Qt::Key_Escape:
       isEdited_ = false;
-      emit Cancelled();
       emit Returned();
       return true;
     case Qt::Key_Return:
@@ -169,7 +168,6 @@ void CStyleBar::Join(CLocalComboBox* box) {
   connect(box, &CLocalComboBox::Left, this,
           [this](Qt::FocusReason reason) { emit FocusChanged(false, reason); });
   connect(box, &CLocalComboBox::Returned, this, &CStyleBar::Returned);
-  connect(box, &CLocalComboBox::Cancelled, this, &CStyleBar::Cancelled);
 }
 
 void CStyleBar::OnFace() {

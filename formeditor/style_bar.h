@@ -25,7 +25,6 @@ class CLocalComboBox : public QComboBox {
   void Committed();
   // The user is done here.
   void Returned();
-  void Cancelled();
 
  protected:
   void focusInEvent(QFocusEvent* event) override;
@@ -76,7 +75,6 @@ class CStyleBar : public QToolBar {
   void FaceChosen(const std::string& face);
   void SizeChosen(int twips);
   void Returned();
-  void Cancelled();
 
  private:
   void OnFace();
