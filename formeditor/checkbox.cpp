@@ -51,6 +51,7 @@ QFont CCheckbox::GetLabelFont() {
 
 void CCheckbox::Draw(QPainter& painter, DrawTarget target) const {
   const QRect box = GetBoxRect();
+  painter.fillRect(GetBounds(), Qt::white);
   DrawBox(painter, box, 1);
   painter.save();
   if (isChecked_ && target == DrawTarget::kScreen) {

@@ -6,7 +6,7 @@
 
 namespace lark {
 
-// A box to tick, with its label in 10 point Arial.
+// A box to tick, with its label in 10 point Arial, on white.
 class CCheckbox : public CBaseObject {
  public:
   CCheckbox(CLKFormsDoc& document, const QRect& bounds);

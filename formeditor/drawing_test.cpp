@@ -57,6 +57,19 @@ TEST_F(DrawingTest, OutlinesLieInsideTheBounds) {
   }
 }
 
+TEST_F(DrawingTest, LabelsCanBeReadOnAPicture) {
+  const QRect labels[] = {{20, 10, 100, 20}, {20, 40, 100, 20}};
+  Add<CStaticText>(form_, labels[0]);
+  Add<CCheckbox>(form_, labels[1]);
+  const QImage onPage = Paint(DrawTarget::kScreen);
+  CRectangleShape& black = Add<CRectangleShape>(form_, kPage);
+  black.SetLineWidth(kPage.height());
+  form_.MoveToBack(&black);
+  const QImage onBlack = Paint(DrawTarget::kScreen);
+  EXPECT_EQ(onBlack.pixelColor(10, 10), Qt::black);
+  for (const QRect& bounds : labels) EXPECT_EQ(onBlack.copy(bounds), onPage.copy(bounds));
+}
+
 TEST_F(DrawingTest, ClosedShapesHideWhatLiesUnderThem) {
   Add<CStaticText>(form_, {20, 20, 60, 20}).SetText("hidden");
   CBaseObject* const shape = &Add<CRectangleShape>(form_, {10, 10, 100, 60});

@@ -9,6 +9,8 @@
 namespace lark {
 namespace {
 
+using std::string_view_literals::operator""sv;
+
 class ElementsTest : public testing::Test {
  protected:
   // What the element writes, from its type on.
@@ -148,6 +150,10 @@ TEST_F(ElementsTest, TextsKeepTheirStyleInFormFiles) {
     EXPECT_EQ(again.GetTextStyle()->GetPointSize(), c.points);
     EXPECT_EQ(RecordOf(again), record);
   }
+  CStaticText text(form_, {});
+  BigEndianReader withoutSize("\0\0\0\x15\0\0\0\0\0\0"sv);
+  text.Read(withoutSize);
+  EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 10);
   EXPECT_EQ(CMappedFontManager::FaceNameForNumber(7, 12), "Arial");
   EXPECT_EQ(CMappedFontManager::FaceNameForNumber(7, 13), std::nullopt);
 }

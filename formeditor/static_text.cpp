@@ -17,6 +17,11 @@ CStaticText::CStaticText(CLKFormsDoc& document, const QRect& bounds)
   SetBounds(bounds);
 }
 
+void CStaticText::Draw(QPainter& painter, DrawTarget target) const {
+  painter.fillRect(GetBounds(), Qt::white);
+  DrawText(painter, target);
+}
+
 void CStaticText::Write(BigEndianWriter& file) {
   TextObject::Write(file);
   WriteStyle(file);

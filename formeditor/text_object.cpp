@@ -54,7 +54,8 @@ void TextObject::ReadStyle(BigEndianReader& file) {
   const uint16_t fontNumber = file.Word();
   const uint16_t size = file.Word();
   style_.SetFontByNumber(fontNumber, size);
-  style_.SetPointSize(FromStoredSize(size));
+  // 0 leaves the size to the reader.
+  if (size != 0) style_.SetPointSize(FromStoredSize(size));
   const uint8_t bits = file.Byte();
   style_.SetBold(bits & kBold);
   style_.SetItalic(bits & kItalic);

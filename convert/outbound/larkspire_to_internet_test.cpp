@@ -262,8 +262,7 @@ TEST(LarkspireToInternet, SendsTheAccentsOfFormAndText) {
   message.body = "caf\x8E\r";
   OutgoingMail mail;
   mail.Send(message, {.textEncoding = 5, .textCharset = 2});
-  EXPECT_EQ(mail.Arrived().front(),
-            "text/plain iso-8859-1 quoted-printable [Café        Hello|café|]\n");
+  EXPECT_EQ(mail.Arrived().front(), "text/plain iso-8859-1 quoted-printable [Café        Hello|café|]\n");
 }
 
 TEST(LarkspireToInternet, WritesStyledTextAsHtml) {
