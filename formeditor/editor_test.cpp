@@ -3,8 +3,10 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <csignal>
 
 #include "formeditor/editor_test_support.h"
+#include "formeditor/form_dialogs.h"
 #include "formeditor/forms_folders.h"
 #include "formeditor/recent_forms.h"
 #include "foundation/program_messages.h"
@@ -118,6 +120,27 @@ TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
   Choose(Command::kFileSaveAs);
 }
 
+TEST_F(EditorWindowTest, OffersWhatIsThereWhenUsersAreGone) {
+  boxes_.Expect("Cannot find any Larkspire Pro user data files", kAnswerOk);
+  EXPECT_EQ(CSaveForm("Form", kPersonalAccess, 0, 0).Access(), kSharedAccess);
+  AddMailUser("first", "Ann", "Lee");
+  CSaveForm dialog("Form", kPersonalAccess, 7, 0);
+  EXPECT_EQ(dialog.Access(), kPersonalAccess);
+  EXPECT_EQ(dialog.Owner(), 0);
+}
+
+TEST_F(EditorWindowTest, AReplyFormIsSharedOnlyOnPurpose) {
+  CSaveForm dialog("Reply", kSharedAccess, 0, 1);
+  dialog.show();
+  for (const auto& [answer, result] : {std::pair(kAnswerNo, -1), {kAnswerYes, 1}, {kAnswerCancel, 0}}) {
+    SCOPED_TRACE(answer);
+    dialog.setResult(-1);
+    boxes_.Expect("only displays Personal-Reply forms", answer);
+    PressButton(dialog, "Save");
+    EXPECT_EQ(dialog.result(), result);
+  }
+}
+
 TEST_F(EditorWindowTest, ReplacesAnotherFormOnlyWhenTheUserAgrees) {
   DrawSubject();
   SaveNewForm("Order");
@@ -166,6 +189,19 @@ TEST_F(EditorWindowTest, ASecondEditorOnlyBringsTheFirstToTheFront) {
   EXPECT_FALSE(Frame().isMinimized());
 }
 
+TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
+  DrawSubject();
+  for (const int answer : {kAnswerCancel, kAnswerNo}) {
+    EXPECT_TRUE(Frame().isVisible());
+    boxes_.Expect("Save changes to Form1?", answer);
+    const size_t boxes = boxes_.Seen().size();
+    raise(SIGTERM);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return boxes_.Seen().size() > boxes; }));
+  }
+  EXPECT_FALSE(Frame().isVisible());
+  EXPECT_TRUE(ReadRegistryText(RegistryRoot::kCurrentUser, kEditorKey, "BarSettings"));
+}
+
 TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
   for (const char* name : {"a", "b", "c", "d", "e"}) {
     Choose(Command::kFileNew);
@@ -176,9 +212,19 @@ TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
   EXPECT_EQ(LoadRecentForms(),
             (std::vector{folder + "e.frm", folder + "d.frm", folder + "c.frm", folder + "b.frm"}));
   const size_t open = Frame().GetForms().size();
-  EXPECT_TRUE(editor_.OpenDocumentFile(folder + "b.frm"));
+  const auto chooseRecent = [&](const char* text) {
+    for (QAction* action : Frame().findChildren<QAction*>()) {
+      if (action->text() == text) return action->trigger();
+    }
+    ADD_FAILURE() << "not in the menu: " << text;
+  };
+  chooseRecent("&4 b");
   EXPECT_EQ(Frame().GetForms().size(), open) << "it was open already";
   EXPECT_EQ(Form().GetTitle(), "b");
+  Choose(Command::kFileClose);
+  chooseRecent("&4 b");
+  EXPECT_EQ(Form().GetTitle(), "b");
+  chooseRecent("&1 b");
 
   boxes_.Expect("error occurred opening", kAnswerOk);
   DeleteFile(folder + "a.frm");

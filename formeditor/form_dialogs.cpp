@@ -122,8 +122,8 @@ COpenForm::COpenForm()
   QGridLayout* layout = new QGridLayout(this);
   layout->addWidget(label, 0, 0);
   layout->addWidget(forms_, 1, 0);
-  layout->addWidget(buttons, 1, 1);
   layout->addWidget(place_, 2, 0, 1, 2);
+  layout->addWidget(buttons, 1, 1);
   layout->setRowStretch(1, 1);
 
   connect(buttons, &QDialogButtonBox::accepted, [this] { OnOpen(); });
@@ -182,8 +182,8 @@ CSaveForm::CSaveForm(const std::string& title, int access, int owner, int formKi
   QGridLayout* layout = new QGridLayout(this);
   layout->addWidget(label, 0, 0);
   layout->addWidget(name_, 0, 1);
-  layout->addWidget(buttons, 0, 2, 2, 1);
   layout->addWidget(place_, 1, 0, 1, 2);
+  layout->addWidget(buttons, 0, 2, 2, 1);
   layout->setRowStretch(2, 1);
 
   connect(buttons, &QDialogButtonBox::accepted, [this] { OnSave(); });

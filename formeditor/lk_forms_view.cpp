@@ -209,6 +209,7 @@ void CLKFormsView::ClickObject(CBaseObject* object, const QPoint& point) {
 }
 
 void CLKFormsView::OpenObject(CBaseObject* object, const QPoint& point) {
+  if (object->GetTypeCode() == ObjectType::kNone) return;  // its program isn't there
   auto* field = dynamic_cast<CEditText*>(object);
   if (field && field->GetBounds().contains(point)) {
     OpenText(*field, point);

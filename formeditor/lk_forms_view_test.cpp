@@ -248,6 +248,10 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
     boxes_.Expect(message, kAnswerOk);
     type(boxes[1], typed);
   }
+  boxes[0]->setFocus();
+  Click({110, 110});
+  EXPECT_EQ(Selected(), Objects{&text}) << "the click only leaves the bar";
+  EXPECT_TRUE(View().widget()->hasFocus());
   type(boxes[1], "99", Qt::Key_Escape);
   EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 12);
   Press(Qt::Key_Down);
@@ -292,10 +296,14 @@ TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
 }
 
 TEST_F(FormsViewTest, AFieldsKindAndScrollBarAreProperties) {
-  auto& body = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 300, 200, 100}));
-  auto& date = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 420, 200, 64}));
+  const auto draw = [&](int top, int height) -> CEditText& {
+    return dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, top, 200, height}));
+  };
+  EXPECT_FALSE(draw(200, 64).HasScrollBar()) << "too low for a long text";
+  CEditText& body = draw(300, 65);
   EXPECT_TRUE(body.HasScrollBar());
-  EXPECT_FALSE(date.HasScrollBar());
+  CEditText& date = draw(420, 65);
+  EXPECT_FALSE(date.HasScrollBar()) << "one field has it already";
   Choose(Command::kProperties);
   QWidget& page = *Frame().GetPropertiesWindow()->Sheet().currentWidget();
   QCheckBox& scrollBar = *page.findChild<QCheckBox*>();

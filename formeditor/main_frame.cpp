@@ -76,7 +76,7 @@ void CMainFrame::MakeMenus() {
   recentEnd_ = fileMenu_->addSeparator();
   fileMenu_->addAction(GetAction(Command::kExit));
   AddCommands(*menuBar()->addMenu("&Edit"), kEditCommands);
-  menuBar()->addMenu("&View")->setObjectName("View");
+  viewMenu_ = menuBar()->addMenu("&View");
   QMenu* form = menuBar()->addMenu("F&orm");
   AddCommands(*form, kToolCommands);
   form->addSeparator();
@@ -109,39 +109,40 @@ void CMainFrame::MakeBars() {
   AddCommands(*styles_, kStyleCommands);
   styles_->addSeparator();
   AddCommands(*styles_, kAlignCommands);
-  addToolBar(Qt::TopToolBarArea, standard);
-  addToolBar(Qt::TopToolBarArea, styles_);
-  addToolBar(Qt::LeftToolBarArea, tools);
+  ListenToStyles();
 
-  QMenu* view = menuBar()->findChild<QMenu*>("View");
-  const auto addToggle = [view](QToolBar* bar, const char* name, const char* text, const char* prompt) {
-    bar->setObjectName(name);
-    QAction* toggle = bar->toggleViewAction();
-    toggle->setText(text);
-    toggle->setStatusTip(prompt);
-    view->addAction(toggle);
-  };
-  addToggle(standard, "standard", "&Standard Toolbar", "Show or hide the Standard Toolbar");
-  addToggle(tools, "tools", "&Form Toolbar", "Show or hide the Form Toolbar");
-  addToggle(styles_, "styles", "S&tyle Toolbar", "Show or hide the Style Toolbar");
-  QAction* status = view->addAction("Status &Bar");
+  AddBar(Qt::TopToolBarArea, standard, "&Standard Toolbar", "Show or hide the Standard Toolbar");
+  AddBar(Qt::LeftToolBarArea, tools, "&Form Toolbar", "Show or hide the Form Toolbar");
+  AddBar(Qt::TopToolBarArea, styles_, "S&tyle Toolbar", "Show or hide the Style Toolbar");
+  QAction* status = viewMenu_->addAction("Status &Bar");
   status->setStatusTip("Show or hide the Status Bar");
   status->setCheckable(true);
   status->setChecked(true);
   connect(status, &QAction::toggled, this, [this](bool isShown) { statusBar()->setVisible(isShown); });
+}
 
+void CMainFrame::AddBar(Qt::ToolBarArea area, QToolBar* bar, const char* text, const char* prompt) {
+  bar->setObjectName(bar->windowTitle());  // by which its place is kept
+  addToolBar(area, bar);
+  QAction* toggle = bar->toggleViewAction();
+  toggle->setText(text);
+  toggle->setStatusTip(prompt);
+  viewMenu_->addAction(toggle);
+}
+
+void CMainFrame::ListenToStyles() {
   connect(styles_, &CStyleBar::FocusChanged, this, [this](bool isFocused, Qt::FocusReason reason) {
-    if (CLKFormsView* active = GetActiveView()) active->OnStyleBarFocus(isFocused, reason);
+    if (CLKFormsView* view = GetActiveView()) view->OnStyleBarFocus(isFocused, reason);
     UpdateState();
   });
   connect(styles_, &CStyleBar::FaceChosen, this, [this](const std::string& face) {
-    if (CLKFormsView* active = GetActiveView()) active->SetFaceName(face);
+    if (CLKFormsView* view = GetActiveView()) view->SetFaceName(face);
   });
   connect(styles_, &CStyleBar::SizeChosen, this, [this](int twips) {
-    if (CLKFormsView* active = GetActiveView()) active->SetSizeTwips(twips);
+    if (CLKFormsView* view = GetActiveView()) view->SetSizeTwips(twips);
   });
   connect(styles_, &CStyleBar::Returned, this, [this] {
-    if (CLKFormsView* active = GetActiveView()) active->TakeFocus();
+    if (CLKFormsView* view = GetActiveView()) view->TakeFocus();
   });
 }
 
@@ -303,7 +304,10 @@ void CMainFrame::HideObjectProperties() {
 }
 
 void CMainFrame::SetRecentForms(const std::vector<RecentForm>& forms) {
-  qDeleteAll(recent_);
+  for (QAction* action : recent_) {
+    fileMenu_->removeAction(action);
+    action->deleteLater();  // it may have been chosen just now
+  }
   recent_.clear();
   for (const RecentForm& form : forms) {
     const QString number = QString::number(recent_.size() + 1);

@@ -69,6 +69,9 @@ class CMainFrame : public QMainWindow {
   void MakeActions();
   void MakeMenus();
   void MakeBars();
+  // With a command of the View menu that shows and hides it.
+  void AddBar(Qt::ToolBarArea area, QToolBar* bar, const char* text, const char* prompt);
+  void ListenToStyles();
   void AddCommands(QWidget& target, CommandList commands);
 
   CChildFrame* GetActiveForm() const;
@@ -88,6 +91,7 @@ class CMainFrame : public QMainWindow {
   QMenu itemMenu_;
   QMenu pageMenu_;
   QMenu* fileMenu_ = nullptr;
+  QMenu* viewMenu_ = nullptr;
   QAction* recentEnd_ = nullptr;
   QList<QAction*> recent_;
   std::unique_ptr<QPrinter> printer_;
