@@ -45,8 +45,9 @@ bool CheckFormTitleInFolder(std::string_view folder, std::string_view title) {
 
 std::optional<std::string> FindFormFileByTitle(std::string_view folder, std::string_view title) {
   const std::vector<FormFile> forms = ListFormFiles(folder);
+  const std::string storedTitle = OemToAnsi(AnsiToOem(title));
   const auto found = std::ranges::find_if(forms, [&](const FormFile& form) {
-    return QByteArrayView(form.title).compare(QByteArrayView(title), Qt::CaseInsensitive) == 0;
+    return QByteArrayView(form.title).compare(QByteArrayView(storedTitle), Qt::CaseInsensitive) == 0;
   });
   if (found == forms.end()) return std::nullopt;
   return found->name;

@@ -8,7 +8,8 @@
 namespace lark {
 
 // Forms are found by the titles inside their files. The letters A to Z equal a to z there; accented letters
-// must match exactly. Folders may end in a backslash or not; a missing or empty one holds no forms.
+// must match exactly. A title is looked for as a file would hold it. Folders may end in a backslash or not; a
+// missing or empty one holds no forms.
 
 struct FormFile {
   std::string name;   // without the folder

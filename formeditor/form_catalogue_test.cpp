@@ -27,12 +27,15 @@ TEST(FormCatalogue, FindsFormsByTitle) {
   home.Write("Forms\\c.frm", HeaderWith("ORDER"));
   home.Write("Forms\\d.frm", "Lfrm......\x05Short");
   home.Write("Forms\\e.txt", HeaderWith("Text"));
+  home.Write("Forms\\f.frm", HeaderWith("Ann\x92s"));
   for (const std::string& folder : {home.Path("Forms"), home.Path("Forms\\")}) {
-    EXPECT_EQ(ListFormFiles(folder).size(), 4u);
+    EXPECT_EQ(ListFormFiles(folder).size(), 5u);
     EXPECT_EQ(FindFormFileByTitle(folder, "order"), "b.FRM");
     EXPECT_EQ(FindFormFileByTitle(folder, "caf\xE9"), "a.frm");
     EXPECT_EQ(FindFormFileByTitle(folder, "caf\xC9"), std::nullopt) << "accented letters count";
     EXPECT_EQ(FindFormFileByTitle(folder, "Short"), "d.frm");
+    EXPECT_EQ(FindFormFileByTitle(folder, "Ann\x92s"), "f.frm")
+        << "though its file can't hold the apostrophe";
     EXPECT_FALSE(CheckFormTitleInFolder(folder, "Order"));
     EXPECT_TRUE(CheckFormTitleInFolder(folder, "Text"));
   }
