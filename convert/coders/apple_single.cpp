@@ -51,6 +51,7 @@ std::unique_ptr<ByteStream> CopyToWorkFile(ByteStream& source, uint32_t length,
 }  // namespace
 
 AppleSingleDecoder::AppleSingleDecoder(std::unique_ptr<ByteStream> source) {
+  name.Clear();
   const int64_t start = source->Tell();
   std::vector<EntryDescriptor> entries = ReadHeader(*source);
   std::vector<uint32_t> known;
@@ -86,7 +87,7 @@ void AppleSingleDecoder::ReadEntry(std::unique_ptr<ByteStream>& source, const En
     case kFileNameEntry:
       return ReadName(*source, entry.length);
     case kFileDatesEntry:
-      return ReadDates(*source);
+      return ReadDates(*source, entry.length);
     case kFinderInfoEntry:
       return ReadFinderInfo(*source, entry.length);
     default:
@@ -101,9 +102,9 @@ void AppleSingleDecoder::ReadName(ByteStream& source, uint32_t length) {
   name.AssignBytes({text, source.Read(text, length)});
 }
 
-void AppleSingleDecoder::ReadDates(ByteStream& source) {
+void AppleSingleDecoder::ReadDates(ByteStream& source, uint32_t length) {
   char bytes[kFileDatesSize];
-  if (source.Read(bytes, sizeof bytes) < sizeof bytes) return;
+  if (source.Read(bytes, std::min<size_t>(length, sizeof bytes)) < sizeof bytes) return;
   ByteStreamOnMemory dates({bytes, sizeof bytes});
   const int64_t base = AppleSingleBaseTime();
   creationTime = base + dates.ReadInt32BE();

@@ -56,7 +56,7 @@ class AppleSingleDecoder : public MacFileStream {
  private:
   void ReadEntry(std::unique_ptr<ByteStream>& source, const EntryDescriptor& entry, bool isLast);
   void ReadName(ByteStream& source, uint32_t length);
-  void ReadDates(ByteStream& source);
+  void ReadDates(ByteStream& source, uint32_t length);
   void ReadFinderInfo(ByteStream& source, uint32_t length);
 
   std::optional<ScratchFile> dataWorkFile_;

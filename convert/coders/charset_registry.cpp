@@ -31,6 +31,8 @@ constexpr Alias kAliases[] = {
     {"macintosh", kCharsetMacRoman},
     {"x-mac-roman", kCharsetMacRoman},
     {"latin1", kCharsetLatin1},
+    {"latin-1", kCharsetLatin1},
+    {"iso8859-1", kCharsetLatin1},
     {"ascii", kCharsetUsAscii},
     {"ansi_x3.4-1968", kCharsetUsAscii},
     {"unknown-8bit", kCharsetUsAscii},

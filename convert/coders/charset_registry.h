@@ -34,6 +34,11 @@ constexpr bool IsJapaneseText(uint8_t charset) {
   return charset >= kCharsetIso2022Jp && charset <= kCharsetShiftJis;
 }
 
+// Charsets that no table here reads: unknown ones, and those of the iso-8859 family that aren't Latin.
+constexpr bool IsForeignCharset(uint8_t charset) {
+  return charset == kCharsetUnknown || (charset > kCharsetLatin4 && charset < kCharsetLatin5);
+}
+
 // Knows the names above and some others that mailers use for them. Letter case doesn't count; nothing is
 // trimmed. kCharsetUnknown for every other name.
 uint8_t CharsetCodeFromName(std::string_view name);

@@ -8,33 +8,43 @@
 namespace lark {
 namespace {
 
+// Without Macintosh codes: received files keep theirs.
 constexpr std::string_view kCommonKinds =
-    "txt,ttxt,TEXT,text,plain\n"
-    "htm,????,TEXT,text,html\n"
-    "html,????,TEXT,text,html\n"
-    "csv,????,TEXT,text,csv\n"
-    "ics,????,TEXT,text,calendar\n"
-    "rtf,????,RTF ,application,rtf\n"
-    "pdf,????,PDF ,application,pdf\n"
-    "doc,????,W8BN,application,msword\n"
-    "xls,????,XLS8,application,vnd.ms-excel\n"
-    "ppt,????,SLD8,application,vnd.ms-powerpoint\n"
+    "txt,,,text,plain\n"
+    "htm,,,text,html\n"
+    "html,,,text,html\n"
+    "csv,,,text,csv\n"
+    "xml,,,text,xml\n"
+    "ics,,,text,calendar\n"
+    "vcf,,,text,vcard\n"
+    "rtf,,,application,rtf\n"
+    "pdf,,,application,pdf\n"
+    "doc,,,application,msword\n"
+    "xls,,,application,vnd.ms-excel\n"
+    "ppt,,,application,vnd.ms-powerpoint\n"
     "docx,,,application,vnd.openxmlformats-officedocument.wordprocessingml.document\n"
     "xlsx,,,application,vnd.openxmlformats-officedocument.spreadsheetml.sheet\n"
     "pptx,,,application,vnd.openxmlformats-officedocument.presentationml.presentation\n"
     "odt,,,application,vnd.oasis.opendocument.text\n"
     "ods,,,application,vnd.oasis.opendocument.spreadsheet\n"
-    "jpg,????,JPEG,image,jpeg\n"
-    "jpeg,????,JPEG,image,jpeg\n"
-    "png,????,PNGf,image,png\n"
-    "gif,????,GIFf,image,gif\n"
-    "tif,????,TIFF,image,tiff\n"
-    "tiff,????,TIFF,image,tiff\n"
-    "bmp,????,BMPp,image,bmp\n"
-    "mp3,????,MPG3,audio,mpeg\n"
-    "wav,????,WAVE,audio,wav\n"
-    "zip,????,ZIP ,application,zip\n"
-    "gz,????,Gzip,application,gzip\n";
+    "odp,,,application,vnd.oasis.opendocument.presentation\n"
+    "jpg,,,image,jpeg\n"
+    "jpeg,,,image,jpeg\n"
+    "png,,,image,png\n"
+    "gif,,,image,gif\n"
+    "tif,,,image,tiff\n"
+    "tiff,,,image,tiff\n"
+    "bmp,,,image,bmp\n"
+    "svg,,,image,svg+xml\n"
+    "webp,,,image,webp\n"
+    "mp3,,,audio,mpeg\n"
+    "wav,,,audio,wav\n"
+    "m4a,,,audio,mp4\n"
+    "ogg,,,audio,ogg\n"
+    "zip,,,application,zip\n"
+    "gz,,,application,gzip\n"
+    "tar,,,application,x-tar\n"
+    "7z,,,application,x-7z-compressed\n";
 
 // Without the blanks around it, in lower case.
 std::string NormalText(std::string_view field) {
@@ -90,6 +100,10 @@ ContentMapping::MimeType ContentMapping::MimeTypeForMacType(FourCharCode type, F
     if (record.typeCode == type && record.creatorCode == creator) return record.mime;
   }
   return {};
+}
+
+bool ContentMapping::KnowsMacTypes() const {
+  return std::ranges::any_of(records_, [](const Record& record) { return record.typeCode.has_value(); });
 }
 
 ContentMapping::MacType ContentMapping::MacTypeForExtension(std::string_view extension) const {

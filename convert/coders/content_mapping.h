@@ -28,6 +28,9 @@ class ContentMapping {
   // Without the file a table of common kinds serves.
   explicit ContentMapping(std::string_view path);
 
+  // Whether it can tell anything by Macintosh codes.
+  bool KnowsMacTypes() const;
+
   // These answer with the defaults above when no record matches.
   MimeType MimeTypeForExtension(std::string_view extension) const;
   MimeType MimeTypeForMacType(FourCharCode type, FourCharCode creator) const;

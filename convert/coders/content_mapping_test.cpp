@@ -40,7 +40,7 @@ TEST(ContentMapping, KnowsCommonFilesWithoutItsOwn) {
   TemporaryHome home;
   const ContentMapping map(home.Path("Content.map"));
   EXPECT_EQ(map.MimeTypeForExtension("PDF"), (MimeType{"application", "pdf"}));
-  EXPECT_EQ(map.MacTypeForExtension("pdf"), (MacType{FourChars("PDF "), kUnknownCode}));
+  EXPECT_EQ(map.MacTypeForExtension("pdf"), MacType()) << "received files keep their codes";
   EXPECT_EQ(map.MimeTypeForExtension("xyz"), MimeType());
 }
 

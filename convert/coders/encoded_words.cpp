@@ -99,12 +99,7 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
   if (end < text.size()) ++end;
   if (end < text.size() && text[end] == '=') ++end;
   EncodedWord word{CharsetCodeFromName(text.substr(2, nameEnd - 2)), decoder->ReadToEnd(), end};
-  if (word.charsetCode == kCharsetUnknown) {
-    // Nearly all charsets have the letters of ASCII in common.
-    word.charsetCode = kCharsetUsAscii;
-    std::ranges::replace_if(
-        word.text, [](uint8_t byte) { return byte == 0 || byte >= 0x80; }, '?');
-  }
+  ReadForeignText(word.text, word.charsetCode);
   return word;
 }
 
@@ -122,6 +117,13 @@ CharsetString DecodeEncodedWords(std::string_view text) {
   }
   joiner.Finish();
   return result;
+}
+
+void ReadForeignText(std::string& text, uint8_t& charsetCode) {
+  if (!IsForeignCharset(charsetCode)) return;
+  charsetCode = kCharsetUsAscii;
+  std::ranges::replace_if(
+      text, [](uint8_t byte) { return byte == 0 || byte >= 0x80; }, '?');
 }
 
 std::string DecodeCommentText(std::string_view comment) {

@@ -22,11 +22,14 @@ struct EncodedWord {
 };
 
 // The word that the text begins with; none when it begins with something else. The closing "?=" may be
-// missing at the end. Of a charset that is unknown the letters of ASCII are read, and "?" stands for the
-// others.
+// missing at the end.
 std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
 
 CharsetString DecodeEncodedWords(std::string_view text);
+
+// Nearly all charsets have the letters of ASCII in common: text in one that no table reads becomes us-ascii,
+// and "?" stands for its other letters.
+void ReadForeignText(std::string& text, uint8_t& charsetCode);
 
 // The text of a comment with its parentheses: folds and blanks become one blank, quoted characters
 // themselves. Its encoded words are left for DecodeEncodedWords, which reads the whole header text at once.

@@ -141,6 +141,27 @@ std::optional<std::string> HtmlReferenceText(std::string_view reference) {
   return std::nullopt;
 }
 
+std::string AsciiLikeness(std::string_view text) {
+  static constexpr std::string_view kLikenesses[] = {
+      "EUR", "",   "'", "f",   "\"", "...", "+",  "+", "^",  "0/00", "S", "<",  "OE",  "",    "Z",   "",
+      "",    "'",  "'", "\"",  "\"", "*",   "-",  "-", "~",  "(TM)", "s", ">",  "oe",  "",    "z",   "Y",
+      " ",   "!",  "c", "GBP", "*",  "\\",  "|",  "S", "\"", "(C)",  "a", "<<", "-",   "",    "(R)", "-",
+      "o",   "+-", "2", "3",   "'",  "u",   "P",  ".", ",",  "1",    "o", ">>", "1/4", "1/2", "3/4", "?",
+      "A",   "A",  "A", "A",   "A",  "A",   "AE", "C", "E",  "E",    "E", "E",  "I",   "I",   "I",   "I",
+      "D",   "N",  "O", "O",   "O",  "O",   "O",  "x", "O",  "U",    "U", "U",  "U",   "Y",   "Th",  "ss",
+      "a",   "a",  "a", "a",   "a",  "a",   "ae", "c", "e",  "e",    "e", "e",  "i",   "i",   "i",   "i",
+      "d",   "n",  "o", "o",   "o",  "o",   "o",  "/", "o",  "u",    "u", "u",  "u",   "y",   "th",  "y"};
+  static_assert(std::size(kLikenesses) == 0x80);
+  std::string ascii;
+  for (uint8_t byte : text) {
+    if (byte < 0x80)
+      ascii += static_cast<char>(byte);
+    else
+      ascii += kLikenesses[byte - 0x80];
+  }
+  return ascii;
+}
+
 namespace {
 
 constexpr int kLineLength = 80;

@@ -23,6 +23,10 @@ std::optional<uint8_t> HtmlEntityCode(std::string_view entity);
 // similar ones of Latin-1, and invisible ones to nothing. None when there is no such thing.
 std::optional<std::string> HtmlReferenceText(std::string_view reference);
 
+// Windows-1252 text for a charset that has nothing but ASCII in common with it: letters lose their accents,
+// signs become similar ones.
+std::string AsciiLikeness(std::string_view text);
+
 // Writes markup and text to an output port so that HTML shows them as they were meant: of several blanks in a
 // row all but the first become no-break spaces, and a line ends after the first blank beyond column 80.
 class HtmlWriter {

@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "convert/coders/html_font_tag.h"
@@ -41,18 +43,6 @@ class FormatStack {
   std::vector<Format> saved_;
 };
 
-// Of an attribute. There only a semicolon tells a reference from a part of the address.
-std::string ResolveReferences(std::string_view text) {
-  std::string resolved;
-  while (!text.empty()) {
-    const size_t end = text[0] == '&' ? text.substr(0, kLongestReference + 1).find(';') : text.npos;
-    const auto character = end == text.npos ? std::nullopt : HtmlReferenceText(text.substr(1, end - 1));
-    resolved += character.value_or(std::string(1, text[0]));
-    text.remove_prefix(character ? end + 1 : 1);
-  }
-  return resolved;
-}
-
 // Reads one part. Bold, italic and underline are written where their tags stand; the formats of FONT and
 // BLOCKQUOTE wait for the next character of text.
 class HtmlReader {
@@ -73,13 +63,19 @@ class HtmlReader {
   };
   static const TagHandler kTagHandlers[];
 
+  // What stands between two blocks of a page. It waits for text, so that blocks without any leave no lines.
+  enum class Break { kNone, kLine, kParagraph };
+
   bool NextChar(bool preformatted);
 
   void HandleLineEnd();
   void HandleText(uint8_t character);
   void AddBlank();
   void HandleReference();
+  std::optional<std::string> TextOfReference(std::string_view reference) const;
+  std::string ResolveReferences(std::string_view text) const;
 
+  void EndLine(Break end);
   void WriteParaSpec();
   void WriteFontSpec();
 
@@ -87,9 +83,10 @@ class HtmlReader {
   void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
   void BreakParagraph(std::string_view = {});
-  void EndParagraph(std::string_view);
   void BreakLine(std::string_view = {});
-  void BeginLine(std::string_view = {});
+  void EndParagraph(std::string_view = {}) { EndLine(Break::kParagraph); }
+  void BeginLine(std::string_view = {}) { EndLine(Break::kLine); }
+  void WritePendingBreak();
   void SetBase(std::string_view attributes);
   void BeginLink(std::string_view attributes) { linkTarget_ = ReadHref(attributes); }
   void EndLink(std::string_view);
@@ -122,8 +119,9 @@ class HtmlReader {
   FormatStack<ParaSpec> savedParas_;
   bool formatUnwritten_ = true;
 
-  bool atParagraphStart_;      // no character since the last paragraph break
-  bool breakPending_ = false;  // behind a closed paragraph, until text or another break comes
+  bool atParagraphStart_;  // no character since the last paragraph break
+  Break pendingBreak_ = Break::kNone;
+  bool atRowStart_ = false;  // no character since the start of a row of a table
   bool atLineStart_ = true;
   bool firstCharacter_ = true;  // none was written yet
   bool preformatted_ = false;
@@ -180,7 +178,7 @@ void HtmlReader::HandleText(uint8_t character) {
     }
     return;
   }
-  if (breakPending_) BreakParagraph();
+  WritePendingBreak();
   if (!atParagraphStart_ && firstCharacter_) {
     body_.PutControl("\r\n\\par \\pard");
     pendingBlank_ = false;
@@ -191,7 +189,7 @@ void HtmlReader::HandleText(uint8_t character) {
   if (pendingBlank_) body_.PutChar(' ');
   body_.PutChar(character);
   pendingBlank_ = false;
-  atParagraphStart_ = atLineStart_ = firstCharacter_ = false;
+  atParagraphStart_ = atLineStart_ = atRowStart_ = firstCharacter_ = false;
 }
 
 void HtmlReader::WriteParaSpec() {
@@ -230,7 +228,7 @@ void HtmlReader::HandleReference() {
   }
   // A number may do without the semicolon.
   const bool isComplete = ending == ';' || reference.starts_with('#');
-  const auto text = HtmlReferenceText(reference);
+  const auto text = TextOfReference(reference);
   if (isComplete && text) {
     if (ending != '\0' && ending != ';') waiting_.insert(0, 1, ending);
     for (uint8_t byte : *text) HandleText(byte);
@@ -241,6 +239,25 @@ void HtmlReader::HandleReference() {
   if (ending != '\0') reference.push_back(ending);
   waiting_.insert(0, reference);
   HandleText('&');
+}
+
+// In Japanese text a letter beyond ASCII would be half of another one.
+std::optional<std::string> HtmlReader::TextOfReference(std::string_view reference) const {
+  auto text = HtmlReferenceText(reference);
+  if (text && charsetCode_ == kCharsetIso2022Jp) text = AsciiLikeness(*text);
+  return text;
+}
+
+// Of an attribute. There only a semicolon tells a reference from a part of the address.
+std::string HtmlReader::ResolveReferences(std::string_view text) const {
+  std::string resolved;
+  while (!text.empty()) {
+    const size_t end = text[0] == '&' ? text.substr(0, kLongestReference + 1).find(';') : text.npos;
+    const auto character = end == text.npos ? std::nullopt : TextOfReference(text.substr(1, end - 1));
+    resolved += character.value_or(std::string(1, text[0]));
+    text.remove_prefix(character ? end + 1 : 1);
+  }
+  return resolved;
 }
 
 // The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
@@ -288,12 +305,15 @@ constexpr StyleTag kStyleTags[] = {
     {"B", "\\b "},  {"STRONG", "\\b "}, {"/B", "\\b0 "},  {"/STRONG", "\\b0 "}, {"I", "\\i "},
     {"EM", "\\i "}, {"/I", "\\i0 "},    {"/EM", "\\i0 "}, {"U", "\\ul "},       {"/U", "\\ulnone "},
 };
-constexpr std::string_view kIgnoredTags[] = {"META", "HTML",  "/HTML",  "BODY", "/BODY",
-                                             "/BR",  "TITLE", "/TITLE", "HEAD", "/HEAD"};
+constexpr std::string_view kIgnoredTags[] = {"META", "HTML",  "/HTML", "BODY", "/BODY",
+                                             "/BR",  "TITLE", "HEAD",  "/HEAD"};
 
 // Of these only so much is kept that the words before and behind them don't run together.
-constexpr std::string_view kBlockTags[] = {"H1", "H2", "H3", "H4", "H5", "H6",    "UL",    "OL",
-                                           "LI", "DL", "DT", "DD", "HR", "TABLE", "CENTER"};
+constexpr std::string_view kBlockTags[] = {
+    "H1",     "H2",      "H3",       "H4",     "H5",     "H6",        "UL",      "OL",
+    "LI",     "DL",      "DT",       "DD",     "HR",     "TABLE",     "CENTER",  "CAPTION",
+    "FORM",   "ADDRESS", "FIELDSET", "LEGEND", "OPTION", "SECTION",   "ARTICLE", "ASIDE",
+    "HEADER", "FOOTER",  "MAIN",     "NAV",    "FIGURE", "FIGCAPTION"};
 
 const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
     {"P", &HtmlReader::BreakParagraph},      {"/P", &HtmlReader::EndParagraph},
@@ -305,8 +325,8 @@ const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
     {"PRE", &HtmlReader::BeginPreformatted}, {"/PRE", &HtmlReader::EndPreformatted},
     {"IMG", &HtmlReader::WriteImageSource},  {"LI", &HtmlReader::WriteBullet},
     {"STYLE", &HtmlReader::SkipStyles},      {"SCRIPT", &HtmlReader::SkipScript},
-    {"TR", &HtmlReader::BeginRow},           {"TD", &HtmlReader::BeginCell},
-    {"TH", &HtmlReader::BeginCell},
+    {"/TITLE", &HtmlReader::EndParagraph},   {"TR", &HtmlReader::BeginRow},
+    {"TD", &HtmlReader::BeginCell},          {"TH", &HtmlReader::BeginCell},
 };
 
 void HtmlReader::HandleTag(std::string_view tag) {
@@ -322,25 +342,32 @@ void HtmlReader::HandleTag(std::string_view tag) {
   if (std::any_of(std::begin(kIgnoredTags), std::end(kIgnoredTags), matches)) return;
   understood_ = false;
   if (tag.starts_with('/')) tag.remove_prefix(1);
-  if (std::any_of(std::begin(kBlockTags), std::end(kBlockTags), matches)) EndParagraph({});
+  if (std::any_of(std::begin(kBlockTags), std::end(kBlockTags), matches)) EndParagraph();
 }
 
 void HtmlReader::BreakParagraph(std::string_view) {
   if (!atParagraphStart_) body_.PutControl("\r\n\\par ");
-  pendingBlank_ = breakPending_ = false;
+  pendingBlank_ = false;
+  pendingBreak_ = Break::kNone;
   atParagraphStart_ = true;
 }
 
-void HtmlReader::EndParagraph(std::string_view) { breakPending_ = !atParagraphStart_ && !atLineStart_; }
-
 void HtmlReader::BreakLine(std::string_view) {
+  WritePendingBreak();
   body_.PutControl("\\line \r\n");
   atLineStart_ = true;
-  pendingBlank_ = breakPending_ = false;
+  pendingBlank_ = false;
 }
 
-void HtmlReader::BeginLine(std::string_view) {
-  if (!atParagraphStart_ && !atLineStart_) BreakLine();
+void HtmlReader::EndLine(Break end) {
+  if (!atParagraphStart_ && !atLineStart_) pendingBreak_ = end;
+}
+
+void HtmlReader::WritePendingBreak() {
+  const Break pending = std::exchange(pendingBreak_, Break::kNone);
+  if (pending == Break::kNone) return;
+  const bool endsParagraph = pending == Break::kParagraph || para_ != writtenPara_;
+  endsParagraph ? BreakParagraph() : BreakLine();
 }
 
 void HtmlReader::SetBase(std::string_view attributes) {
@@ -396,7 +423,8 @@ void HtmlReader::EndPreformatted(std::string_view) {
 void HtmlReader::WriteBullet(std::string_view) {
   understood_ = false;
   BreakParagraph();
-  body_.PutControl("\\bullet  ");
+  // Half of a Japanese letter has its place in the set.
+  charsetCode_ == kCharsetIso2022Jp ? body_.PutString("* ") : body_.PutControl("\\bullet  ");
 }
 
 void HtmlReader::SkipElement(std::string_view closingTag) {
@@ -408,12 +436,14 @@ void HtmlReader::SkipElement(std::string_view closingTag) {
 // Of a table only so much is kept that its words don't run together.
 void HtmlReader::BeginRow(std::string_view) {
   understood_ = false;
+  atRowStart_ = true;
   BeginLine();
 }
 
 void HtmlReader::BeginCell(std::string_view) {
   understood_ = false;
-  breakPending_ = false;
+  if (atRowStart_) return;
+  pendingBreak_ = Break::kNone;
   AddBlank();
 }
 

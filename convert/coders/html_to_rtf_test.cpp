@@ -28,7 +28,7 @@ TEST_F(HtmlToRtfTest, ConvertsAPage) {
   ExpectText("a<P>b", "a\r\n\\par b");
   ExpectText("a<PRE>  b\r\nc\t</PRE>d", "a\r\n\\par   b\\line \r\nc\t\r\n\\par d");
   ExpectText("a<UL><LI>b</UL>", "a\r\n\\par \\bullet  b", false);
-  ExpectText("a<TITLE>t</TITLE><EM>e</EM><U>u</U><blink>x", "at\\i e\\i0 \\ul u\\ulnone x", false);
+  ExpectText("a<TITLE>t</TITLE><EM>e</EM><U>u</U><blink>x", "at\\i \r\n\\par e\\i0 \\ul u\\ulnone x", false);
 }
 
 TEST_F(HtmlToRtfTest, LeavesOutWhatIsNoText) {
@@ -41,19 +41,23 @@ TEST_F(HtmlToRtfTest, KeepsTheWordsOfTablesApart) {
   ExpectText("a<BR/>b", "a\\line \r\nb");
   ExpectText("a<TABLE><TR><TD>b</TD><TD>c</TD></TR><TR><TH>d</TH></TR></TABLE>",
              "a\\line \r\nb c\\line \r\nd", false);
+  ExpectText("<TR><TD>a</TD></TR><TR><TD></TD><TD>b</TD></TR>", "a\\line \r\nb", false);
 }
 
 TEST_F(HtmlToRtfTest, KeepsTheWordsOfBlocksApart) {
   ExpectText("<H1>a</H1>b<HR>c<UL><LI>d</LI></UL>e",
              "a\r\n\\par b\r\n\\par c\r\n\\par \\bullet  d\r\n\\par e", false);
   ExpectText("<DIV><DIV>a</DIV></DIV><DIV><DIV>b</DIV></DIV>", "a\\line \r\nb");
+  ExpectText("<DIV><P>a</P></DIV><DIV><P>b</P></DIV><P></P><P></P>c", "a\r\n\\par b\r\n\\par c");
+  ExpectText("<DIV>a</DIV><DIV><BR></DIV><DIV>b</DIV>", "a\\line \r\n\\line \r\nb");
+  ExpectText("<DIV>a</DIV><BLOCKQUOTE><DIV>b", "a\r\n\\par \\li360 \\ri360 b");
 }
 
 TEST_F(HtmlToRtfTest, EndsTheLineOfAClosedParagraph) {
   ExpectText("<P>a</P><B>b</B>", "a\\b \r\n\\par b\\b0 ");
   ExpectText("<P>a</P>\r\n<P>b</P> c</P></BODY>", "a\r\n\\par b\r\n\\par c");
   ExpectText("a<P></P>b<BR></P>c", "a\r\n\\par b\\line \r\nc");
-  ExpectText("<P>a</P><BR>b</P><DIV>c", "a\\line \r\nb\\line \r\nc");
+  ExpectText("<P>a</P><BR>b</P><DIV>c", "a\r\n\\par \\line \r\nb\\line \r\nc");
   ExpectText("a<DIV>b</DIV>c", "a\\line \r\nb\r\n\\par c");
   ExpectText("<P>a</P><BLOCKQUOTE>b", "a\r\n\\par \\li360 \\ri360 b");
   ExpectText("<TR><TD><P>a</P></TD><TD>b</TD>", "a b", false);
@@ -72,6 +76,11 @@ TEST_F(HtmlToRtfTest, DecodesCharacterReferences) {
   ExpectText("&amp;&lt;&#233;&#65;&#39;&#233 x", "&<\\'e9A'\\'e9 x");
   ExpectText("&#8217;&#8364;&#338;&#x2019;&#XE9;", "\\'92\\'80\\'8c\\'92\\'e9");
   ExpectText("a&mdash;b&zwnj;c&#8204;&#322;&apos;", "a\\'97bcl'");
+}
+
+TEST_F(HtmlToRtfTest, WritesReferencesInJapaneseTextAsAscii) {
+  EXPECT_TRUE(Convert(TextFormat::kHtml, "caf&eacute;\x93\xFA&nbsp;&#8217;&copy;", 25));
+  EXPECT_EQ(Body(), std::string(kStart) + "cafe\\'93\\'fa '(C)");
 }
 
 TEST_F(HtmlToRtfTest, TakesOtherAmpersandsForText) {

@@ -5,10 +5,13 @@
 #include <cstring>
 #include <utility>
 
+#include "convert/core/line_tools.h"
+
 namespace lark {
 namespace {
 
 constexpr size_t kBlockSize = 4096;
+constexpr size_t kLongestBlanks = 1000;  // lines of mail are no longer
 
 // Places for a line break are remembered only within a stretch of this much output.
 constexpr int kStretch = 240;
@@ -67,6 +70,7 @@ constexpr std::array<uint8_t, 256> kHexValues = [] {
   return values;
 }();
 
+constexpr bool IsBlank(char c) { return c == ' ' || c == '\t'; }
 constexpr bool IsHexDigit(uint8_t byte) { return kHexValues[byte] != kNoDigit; }
 
 constexpr char FromHex(uint8_t high, uint8_t low) {
@@ -181,7 +185,7 @@ bool QPDecoder::Convert(OutputBlock& out) {
   return true;
 }
 
-// Stops at an escape that may go on in the next block of the source.
+// Stops at an escape that may go on in the next block of the source, or that blanks follow.
 size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
   char* to = out.Room(in.size());
   size_t at = 0;
@@ -192,7 +196,7 @@ size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
       to = std::copy(in.begin() + at, in.begin() + end, to);
       if (form_ == QuotedPrintable::kWord) std::replace(plain, to, '_', ' ');
       at = end;
-    } else if (at + 2 >= in.size()) {
+    } else if (at + 2 >= in.size() || IsBlank(in[at + 1])) {
       break;
     } else if (in[at + 1] == '\r') {
       at += in[at + 2] == '\n' ? 3 : 2;
@@ -208,18 +212,22 @@ size_t QPDecoder::DecodeBlock(std::string_view in, OutputBlock& out) const {
 }
 
 void QPDecoder::DecodeEscape(OutputBlock& out) {
-  Source().Consume(1);
-  if (Source().PeekByte() == '\r') {
-    Source().Consume(1);
-    if (!Source().AtEnd() && Source().PeekByte() == '\n') Source().Consume(1);
-    return;
+  ByteStream& source = Source();
+  source.Consume(1);
+  // On their way some lines get blanks at their end.
+  std::string unread;
+  while (IsBlank(static_cast<char>(source.PeekByte())) && unread.size() < kLongestBlanks) {
+    unread.push_back(static_cast<char>(source.GetByte()));
+    if (source.AtEnd()) return;
   }
-  const uint8_t high = Source().PeekByte();
-  if (!IsHexDigit(high)) return out.Put('=');
-  Source().Consume(1);
-  if (!Source().AtEnd() && IsHexDigit(Source().PeekByte())) return out.Put(FromHex(high, Source().GetByte()));
+  if (SkipLineEnd(source)) return;
+  if (unread.empty() && IsHexDigit(source.PeekByte())) {
+    const uint8_t high = source.GetByte();
+    if (!source.AtEnd() && IsHexDigit(source.PeekByte())) return out.Put(FromHex(high, source.GetByte()));
+    unread.push_back(static_cast<char>(high));
+  }
   out.Put('=');
-  out.Put(high);
+  out.Append(unread);
 }
 
 }  // namespace lark

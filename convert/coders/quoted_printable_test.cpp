@@ -60,6 +60,7 @@ TEST(QuotedPrintable, DecodesWhatItCan) {
   EXPECT_EQ(Decode("a_b=5F", QuotedPrintable::kWord), "a b_");
   EXPECT_EQ(Decode("a=b ==== =G1 =4G="), "a=b ==== =G1 =4G") << "signs that nobody escaped";
   EXPECT_EQ(Decode("x=4"), "x=4");
+  EXPECT_EQ(Decode("soft= \t\rbreak= \r\na = b= "), "softbreaka = b") << "blanks that were added on the way";
 }
 
 TEST(QuotedPrintable, AnyTextComesBack) {

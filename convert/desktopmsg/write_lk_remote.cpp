@@ -80,7 +80,7 @@ void WriteLKRemote::AddMacFileEnclosure(const EnclosureInfo& info, MacFileStream
 
 void WriteLKRemote::AppendEnclosure(const EnclosureInfo& info, ByteStream* dataFork,
                                     const std::function<ByteStream*()>& openResourceFork) {
-  if (EnclosureCount() == kMaxEnclosures) throw mac_error(kMacFailure);
+  if (IsFull()) throw mac_error(kMacFailure);
   const int64_t start = file_.Seek(SeekFrom::kEnd, 0);
   try {
     WriteEnclosure(info, start, dataFork, openResourceFork);
@@ -88,10 +88,15 @@ void WriteLKRemote::AppendEnclosure(const EnclosureInfo& info, ByteStream* dataF
     file_.SetSize(start);
     throw;
   }
-  directory_.push_back({.recordPosition = static_cast<uint32_t>(start),
-                        .name = StoredFileName(info.name, EnclosureDirectoryEntry::kMaxName),
-                        .fileType = info.fileType});
-  if (info.isMessageBody) ++converterTexts_;
+  enclosures_.push_back({{.recordPosition = static_cast<uint32_t>(start),
+                          .name = StoredFileName(info.name, EnclosureDirectoryEntry::kMaxName),
+                          .fileType = info.fileType},
+                         info.isMessageBody});
+}
+
+void WriteLKRemote::DropLastEnclosure() {
+  file_.SetSize(enclosures_.back().entry.recordPosition);
+  enclosures_.pop_back();
 }
 
 void WriteLKRemote::WriteEnclosure(const EnclosureInfo& info, int64_t start, ByteStream* dataFork,
@@ -125,18 +130,19 @@ uint32_t WriteLKRemote::CopyFork(ByteStream* fork) {
 }
 
 const DirectoryRecord& WriteLKRemote::FinishHeaderRecord() {
-  header_.SetEnclosureCount(static_cast<uint16_t>(directory_.size()));
-  header_.SetConverterTextCount(static_cast<uint8_t>(converterTexts_));
+  header_.SetEnclosureCount(static_cast<uint16_t>(EnclosureCount()));
+  header_.SetConverterTextCount(
+      static_cast<uint8_t>(std::ranges::count(enclosures_, true, &Enclosure::isMessageBody)));
   header_.SetHeaderCode(kHeaderCode);
   return header_;
 }
 
 void WriteLKRemote::Finish() {
-  if (directory_.empty()) return;
+  if (enclosures_.empty()) return;
   file_.Seek(SeekFrom::kStart, 0);
   file_.Write(FinishHeaderRecord().Bytes());
   file_.Seek(SeekFrom::kEnd, 0);
-  for (const EnclosureDirectoryEntry& entry : directory_) file_.Write(entry.ToBytes());
+  for (const Enclosure& enclosure : enclosures_) file_.Write(enclosure.entry.ToBytes());
 }
 
 namespace {

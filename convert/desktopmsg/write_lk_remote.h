@@ -50,7 +50,10 @@ class WriteLKRemote : public EnclosureWriter {
   // A failure leaves the file as it was before. mac_error -1 for the 65th enclosure.
   void AddEnclosure(const EnclosureInfo& info, ByteStream* dataFork, ByteStream* resourceFork) override;
   void AddMacFileEnclosure(const EnclosureInfo& info, MacFileStream& file) override;
-  size_t EnclosureCount() const override { return directory_.size(); }
+  size_t EnclosureCount() const override { return enclosures_.size(); }
+  bool IsFull() const override { return EnclosureCount() == kMaxEnclosures; }
+  // Takes the last one out again.
+  void DropLastEnclosure();
   void MarkFailedDelivery() override { header_.SetFailedDelivery(true); }
 
   // The record for the mailbox index.
@@ -80,8 +83,11 @@ class WriteLKRemote : public EnclosureWriter {
   VELLO_File file_;
   DirectoryRecord header_;
   uint32_t bodySize_ = 0;  // of the plain text, as it stands in its edit text
-  std::vector<EnclosureDirectoryEntry> directory_;
-  size_t converterTexts_ = 0;
+  struct Enclosure {
+    EnclosureDirectoryEntry entry;
+    bool isMessageBody;
+  };
+  std::vector<Enclosure> enclosures_;
 };
 
 // A message that came in the desktop format keeps what its sender's client marked its addresses with, while

@@ -52,30 +52,16 @@ void TakeWord(MailLexer& lexer, std::string& text) {
   lexer.NextToken();
 }
 
-bool IsEncodedWord(const MailLexer& lexer) {
-  return lexer.Token() == TokenEncodedWord && DecodeOneEncodedWord(lexer.TokenBytes());
-}
-
-// Passes over a blank or comment. Long texts are sent as several encoded words; a blank between two of them
-// is none of the text, and only then the answer is false.
-bool PassBlank(MailLexer& lexer, bool behindEncodedWord) {
-  bool isBlank = lexer.Token() == TokenBlank;
-  lexer.NextToken();
-  return !(isBlank && behindEncodedWord && IsEncodedWord(lexer));
-}
-
 // The words up to one of the given bytes, with single blanks between them and without comments.
 std::string TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
   std::string phrase;
-  bool behindEncodedWord = false;
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), ends)) {
     if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
-      bool isBlank = PassBlank(lexer, behindEncodedWord);
-      bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenDomainLiteral}) || BeginsWord(lexer.Token());
-      if (isBlank && wordFollows) phrase += ' ';
+      lexer.NextToken();
+      const bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenDomainLiteral}) || BeginsWord(lexer.Token());
+      if (wordFollows) phrase += ' ';
       continue;
     }
-    behindEncodedWord = IsEncodedWord(lexer);
     if (lexer.Token() == TokenDomainLiteral) {
       phrase += '[';
       Take(lexer, phrase);
@@ -127,16 +113,23 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
   if (depth == kMaxGroupDepth) ThrowHeaderSyntax();
   NodeId group = ParseAddresses(lexer, tree, HeaderNodeKind::GroupNode, depth + 1);
   tree.SetNodeText(group, DecodeEncodedWords(name).Text().Packed());
-  lexer.SkipBlanksAndComments();
-  Expect(lexer, ';');
-  lexer.NextToken();
+  // Without its end it may be a name that holds a colon, and its members are still who they are.
+  if (lexer.Token() != ';' && tree.ChildCount(group) == 0) ThrowHeaderSyntax();
+  if (lexer.Token() == ';') lexer.NextToken();
   return group;
 }
 
-NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
+// Goes on to what follows a broken address. A comma between its angle brackets belongs to it.
+void SkipBrokenAddress(MailLexer& lexer) {
+  if (lexer.ComesFirst('>', '<')) {
+    while (lexer.Token() != '>') lexer.NextToken();
+  }
+  while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ';'})) lexer.NextToken();
+}
+
+NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind list, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
   const int16_t first = lexer.Token();
-  if (first == ';') ThrowHeaderSyntax();
 
   // A name, a local part or a whole address: what follows tells.
   std::string phrase = TakePhrase(lexer, {',', ':', '<', '@'});
@@ -156,14 +149,15 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, int depth) {
   }
   Mailbox mailbox{phrase, {}, {}};
   ParseAddrSpec(lexer, mailbox);
-  if (lexer.Token() != '>') {
-    // Half an address would be somebody else's, but the name still tells who it is.
-    if (phrase.empty()) ThrowHeaderSyntax();
-    mailbox = {phrase, {}, {}};
-    while (!IsFieldEnd(lexer.Token()) && lexer.Token() != '>') lexer.NextToken();
+  if (lexer.Token() == '>') {
+    lexer.NextToken();
+    return NewMailbox(tree, mailbox);
   }
-  if (lexer.Token() == '>') lexer.NextToken();
-  return NewMailbox(tree, mailbox);
+  // Half an address would be somebody else's, but the name of a sender still tells who it is.
+  const bool isSender = list == HeaderNodeKind::FromField || list == HeaderNodeKind::SenderField;
+  if (phrase.empty() || !isSender) ThrowHeaderSyntax();
+  SkipBrokenAddress(lexer);
+  return NewMailbox(tree, {phrase, {}, {}});
 }
 
 void SkipSeparators(MailLexer& lexer) {
@@ -171,15 +165,19 @@ void SkipSeparators(MailLexer& lexer) {
 }
 
 NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, int depth) {
-  NodeId list = tree.NewNode(kind);
-  bool isGroup = kind == HeaderNodeKind::GroupNode;
-  try {
-    for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
-      if (isGroup && lexer.Token() == ';') break;
-      tree.AddChild(list, ParseAddress(lexer, tree, depth));
+  const NodeId list = tree.NewNode(kind);
+  for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
+    if (lexer.Token() == ';') {
+      if (kind == HeaderNodeKind::GroupNode) break;
+      lexer.NextToken();  // some mailers put it between addresses
+      continue;
     }
-  } catch (const mac_error&) {
-    // The addresses before the broken one are the list.
+    try {
+      tree.AddChild(list, ParseAddress(lexer, tree, kind, depth));
+    } catch (const mac_error&) {
+      // The addresses beside a broken one are good.
+      SkipBrokenAddress(lexer);
+    }
   }
   return list;
 }
@@ -229,22 +227,12 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   return dateTime;
 }
 
-// Some mailers put encoded words between quotes, where a fold reads as a blank.
-std::string JoinEncodedWords(std::string_view text) {
-  std::string joined;
-  for (size_t gap; (gap = text.find("?= =?")) != std::string_view::npos; text.remove_prefix(gap + 3)) {
-    joined += text.substr(0, gap + 2);
-  }
-  return joined.append(text);
-}
-
 // A quoted string, or atoms and full stops.
 NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   std::string value;
   lexer.SkipBlanksAndComments();
   if (lexer.Token() == TokenQuotedString) {
     TakeWord(lexer, value);
-    value = JoinEncodedWords(value);
     lexer.SkipBlanksAndComments();
   } else {
     if (!IsOneOf(lexer.Token(), {TokenAtom, '.'})) ThrowHeaderSyntax();
@@ -271,15 +259,16 @@ NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
   return parameter;
 }
 
-// A line that goes on begins with a blank, though some mailers write a tab.
-std::string WithoutLineEnds(std::string_view folded) {
-  std::string text;
-  char before = '\0';
-  for (char c : folded) {
-    if (c != '\r') text.push_back(before == '\r' ? ' ' : c);
-    before = c;
+// A fold reads as one blank, whatever blanks stand around it.
+std::string Unfolded(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r";
+  std::string unfolded;
+  for (size_t fold; (fold = text.find('\r')) != std::string_view::npos;) {
+    unfolded += text.substr(0, text.find_last_not_of(kBlanks, fold) + 1);
+    unfolded += ' ';
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks, fold), text.size()));
   }
-  return text;
+  return unfolded.append(text);
 }
 
 }  // namespace
@@ -337,17 +326,13 @@ NodeId ParseParameterField(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind ki
 
 std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes) {
   std::string text;
-  bool behindEncodedWord = false;
   while (!IsFieldEnd(lexer.Token())) {
-    if (lexer.Token() == TokenBlank) {
-      std::string blank = blanks == Blanks::kCollapse ? " " : WithoutLineEnds(lexer.TokenBytes());
-      if (PassBlank(lexer, behindEncodedWord)) text += blank;
-      continue;
-    }
-    behindEncodedWord = IsEncodedWord(lexer);
     const bool isDelimited = IsOneOf(lexer.Token(), {TokenQuotedString, TokenComment, TokenDomainLiteral});
-    if (isDelimited && quotes == Quotes::kKeep) {
-      text += JoinEncodedWords(WithoutLineEnds(lexer.TokenBytes()));
+    if (lexer.Token() == TokenBlank) {
+      text += blanks == Blanks::kCollapse ? " " : Unfolded(lexer.TokenBytes());
+      lexer.NextToken();
+    } else if (isDelimited && quotes == Quotes::kKeep) {
+      text += Unfolded(lexer.TokenBytes());
       lexer.NextToken();
     } else if (lexer.Token() == TokenDomainLiteral) {
       text += '[';

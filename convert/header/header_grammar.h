@@ -13,8 +13,9 @@ namespace lark {
 //
 // What breaks the grammar throws vello_failure {1, 'MPrs'}.
 
-// A broken address or name ends its list quietly: the ones before it are kept.
+// A broken address is left out; that of a sender leaves its name.
 NodeId ParseAddressList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind);
+// A broken name ends its list quietly: the ones before it are kept.
 NodeId ParseNameList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind);
 
 // Takes any words as day, month, year and zone; reading the date tells whether it is one.

@@ -78,7 +78,7 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {"\"Ann \\\"Al\\\" Lee\" <a@b>", "27(-1[1:Ann \"Al\" Lee] -1[1:a] -1[1:b])"},
       {"Ann (x) Lee <a.b@[1.2.3.4]>", "27(-1[1:Ann Lee] -1[1:a.b] -1[1:1.2.3.4])"},
       {"a@b.org (Ann)", "27(-1 -1[1:a] -1[1:b.org])"},
-      {"a@b=c, <a@b=c>, d@e", "27(-1 -1[1:a] -1[1:b=c])"},
+      {"a@b=c, <a@b=c>, d@e", "27(-1 -1[1:a] -1[1:b=c]) 27(-1 -1[1:d] -1[1:e])"},
       {"a@b.org <a@b.org>", "27(-1[1:a@b.org] -1[1:a] -1[1:b.org])"},
       {"Ann [Sales] <=a@b>", "27(-1[1:Ann [Sales]] -1[1:=a] -1[1:b])"},
       {"<a@b\xE9.org>, x@y", "27(-1 -1[1:a] -1[1:b\xE9.org]) 27(-1 -1[1:x] -1[1:y])"},
@@ -91,16 +91,25 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {"Team: a@b, c@d;", "26[1:Team](27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d]))"},
       {"undisclosed-recipients:;", "26[1:undisclosed-recipients]"},
       {"[Foo] (x) Lee <a@b>, *c* <d@e>", "27(-1[1:[Foo] Lee] -1[1:a] -1[1:b]) 27(-1[1:*c*] -1[1:d] -1[1:e])"},
-      {"Ann Lee <a@b,org>, x@y", "27(-1[1:Ann Lee] -1 -1) 27(-1 -1[1:x] -1[1:y])"},
-      {"x@y, Team: a@b", "27(-1 -1[1:x] -1[1:y])"},
-      {"a@b; c@d", "27(-1 -1[1:a] -1[1:b])"},
-      {"<@r:a@b>, x@y", ""},
+      {"Ann Lee <a@b,org>, x@y", "27(-1 -1[1:x] -1[1:y])"},
+      {"x@y, Team: a@b", "27(-1 -1[1:x] -1[1:y]) 26[1:Team](27(-1 -1[1:a] -1[1:b]))"},
+      {"a@b; c@d", "27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d])"},
+      {"<@r:a@b>, x@y", "27(-1 -1[1:x] -1[1:y])"},
+      {"Ann <a@b, Bob <c@d>", "27(-1[1:Bob] -1[1:c] -1[1:d])"},
       {"", ""},
   };
   for (const Case& c : cases) {
     std::string expected = *c.shape ? "5(" + std::string(c.shape) + ")\n" : "5\n";
     EXPECT_EQ(FieldShapes("To: " + std::string(c.value) + "\r\r"), expected) << c.value;
   }
+}
+
+TEST(HeaderParser, TellsWhoWroteWithABrokenAddress) {
+  const std::string name = "27(-1[1:Costco Team] -1 -1)", other = "27(-1 -1[1:x] -1[1:y])";
+  const std::string value = ": Costco Team <noreply@costco,com>, x@y\r\r";
+  EXPECT_EQ(FieldShapes("From" + value), "2(" + name + " " + other + ")\n");
+  EXPECT_EQ(FieldShapes("Sender" + value), "3(" + name + " " + other + ")\n");
+  EXPECT_EQ(FieldShapes("Reply-To" + value), "4(" + other + ")\n") << "nobody could answer to a name";
 }
 
 TEST(HeaderParser, ReadsTextAsItWasMeant) {
@@ -111,6 +120,7 @@ TEST(HeaderParser, ReadsTextAsItWasMeant) {
   const Case cases[] = {
       {"one\r two", "1:one two"},
       {"one\r\ttwo  three\tfour", "1:one two  three\tfour"},
+      {"one \r\t two \"a \r  b\"", "1:one two \"a b\""},
       {"=?iso-8859-1?Q?a?=\r =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?iso-8859-1?Q?a?= =?iso-8859-1?Q?b?=", "2:ab"},
       {"=?utf-8?Q?=C3=A9?=\r =?utf-8?Q?b?=",

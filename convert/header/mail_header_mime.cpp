@@ -4,6 +4,7 @@
 #include <string>
 
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/encoded_words.h"
 #include "convert/coders/latin1_text.h"
 #include "convert/core/errors.h"
 #include "convert/header/mail_header.h"
@@ -45,7 +46,9 @@ bool MailHeader::DescribesBody() const {
   // Plain text of old mailers may hold encoded files.
   const bool isPlain = mediaType == MediaType{"text", "plain"} &&
                        (encoding == TransferEncoding::k7Bit || encoding == TransferEncoding::k8Bit);
-  return !mediaType.subtype.empty() && !isPlain;
+  const bool isEncoded =
+      encoding == TransferEncoding::kQuotedPrintable || encoding == TransferEncoding::kBase64;
+  return isEncoded || (!mediaType.subtype.empty() && !isPlain);
 }
 
 void MailHeader::SetContentType(std::string_view type, std::string_view subtype) {
@@ -147,7 +150,7 @@ std::string MacTextFromExtended(std::string_view extended) {
   }
   uint8_t charset = CharsetCodeFromName(extended.substr(0, charsetEnd));
   std::string text(extended.substr(languageEnd + 1));
-  if (charset == kCharsetUnknown) return text;
+  ReadForeignText(text, charset);
   text = ReadAsLatin1(std::move(text), charset);
   constexpr size_t kLongestRun = 253;
   CharsetString packed;

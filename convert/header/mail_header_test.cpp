@@ -101,7 +101,7 @@ TEST(MailHeader, ReadsFileNamesAsMailersWriteThem) {
       {"Content-Disposition: x; filename=a.txt; filename*=UTF-8''%c3%a9%20%zz.txt", "\x8E %zz.txt"},
       {"Content-Disposition: x; filename*0=\"it's \"; filename*1=\"bob's\"; filename*3=no", "it's bob's"},
       {"Content-Disposition: x; filename*0*=iso-8859-1'fr'%E9; filename*1=t; filename*2*=%E9", "\x8Et\x8E"},
-      {"Content-Disposition: x; filename*=koi8-r''%C1", "\xC1"},
+      {"Content-Disposition: x; filename*=koi8-r''%C1.doc", "?.doc"},
       {"Content-Disposition: x; filename*=''", ""},
       {"Subject: x", ""},
   };

@@ -94,6 +94,15 @@ int16_t MailLexer::SkipBlanksAndComments() {
   return token_;
 }
 
+bool MailLexer::ComesFirst(char byte, char other) const {
+  for (size_t i = start_; i < text_.size() && text_[i] != other; ++i) {
+    if (text_[i] == byte) return true;
+    const bool isFold = i + 1 < text_.size() && IsBlank(text_[i + 1]);
+    if (text_[i] == '\r' && !isFold) return false;
+  }
+  return false;
+}
+
 void MailLexer::ReadBlanks() {
   do {
     while (!AtEnd() && IsBlank(text_[scan_])) ++scan_;

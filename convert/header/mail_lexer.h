@@ -38,6 +38,9 @@ class MailLexer {
   // Passes over blanks and comments and returns the code of what follows.
   int16_t SkipBlanksAndComments();
 
+  // Whether the field goes on, from the current token, with the one byte before the other.
+  bool ComesFirst(char byte, char other) const;
+
   // The current token's bytes as they stand in the header.
   std::string_view TokenBytes() const { return std::string_view(text_).substr(start_, scan_ - start_); }
   // What a quoted string or domain literal holds, each run of blanks and folds as one blank. Quoted pairs

@@ -124,6 +124,9 @@ TEST(BuildEnvelope, ReadsDateAndFlags) {
   EXPECT_TRUE(envelope.isReport);
   EXPECT_TRUE(envelope.receiptRequested);
 
+  EXPECT_EQ(Envelope("Date: Wed, 9 Dec 1998 8:05:01\n").date, (DateRecord{1998, 12, 9, 8, 5, 1, 0}))
+      << "without a zone";
+
   const MessageEnvelope plain = Envelope("Content-Type: multipart/mixed\nReturn-Receipt-To: a@x\n");
   EXPECT_FALSE(plain.isReport);
   EXPECT_FALSE(plain.receiptRequested);
@@ -140,13 +143,19 @@ HeaderValueTable Fields(const std::string& header) {
 TEST(MapHeaderFields, KeepsWhatAFormMayShow) {
   const std::string longest(252, 'v');
   const HeaderValueTable expected = {
-      {"subject", "Caf\x8E"},         {"from", "Ann <a@x>"},  {"received", "from one"},
-      {"comments", "\"so\" he said"}, {"x-quoted", "plain"},  {"x-empty", ""},
-      {"x-other", "(?) z"},           {"x-longest", longest}, {"date", "09-Dec-1998 08:05:00 -0330"},
+      {"subject", "Caf\x8E"},
+      {"from", "Ann <a@x>"},
+      {"received", "from one"},
+      {"comments", "\"so\" he said"},
+      {"x-quoted", "plain"},
+      {"x-empty", ""},
+      {"x-other", "a? z"},
+      {"x-longest", longest},
+      {"date", "09-Dec-1998 08:05:00 -0330"},
   };
   EXPECT_EQ(Fields("SUBJECT: =?iso-8859-1?Q?Caf=E9?=\rFrom: Ann <a@x>\rReceived: from one\r"
                    "Received: from two\rComments: \"so\" he said\rX-Quoted: \"plain\"\rX-Empty:\rX-Other: "
-                   "=?iso-8859-7?Q?a?= z\rX-Longest: " +
+                   "=?iso-8859-7?Q?a=E1?= z\rX-Longest: " +
                    longest + "\rX-Longer: v" + longest + "\rDate: Wed, 9 Dec 1998 8:05 -0330\r"),
             expected);
 }

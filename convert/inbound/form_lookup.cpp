@@ -1,6 +1,7 @@
 #include "convert/inbound/form_lookup.h"
 
 #include "convert/coders/charset_registry.h"
+#include "convert/core/errors.h"
 #include "convert/core/file_stream.h"
 #include "foundation/big_endian.h"
 
@@ -54,6 +55,17 @@ std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileNa
 const LKForm& BuiltInForm() {
   static const LKForm form(MakeBuiltInForm());
   return form;
+}
+
+LKForm FormForMail(const Str255& folder, uint8_t charset) {
+  constexpr int kSubjectAndBody = 2;
+  try {
+    const auto form = OpenFormFile(folder, kStandardForm, charset);
+    if (form && form->CountItems(FormItem::kEditText) >= kSubjectAndBody) return *form;
+  } catch (const mac_error& error) {
+    if (error.number == kMacCancelled) throw;
+  }
+  return BuiltInForm();
 }
 
 }  // namespace lark

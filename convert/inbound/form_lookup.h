@@ -13,10 +13,14 @@ namespace lark {
 inline constexpr std::string_view kStandardForm = "Standard.scf";
 
 // Loads a form file. Japanese text has a variant of its own, "Standard.Jpn" for "Standard.scf". None when the
-// folder doesn't hold the file, or when it is no standard form: mail comes in without it, too.
+// folder doesn't hold the file, or when it is no standard form.
 std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileName, uint8_t charset);
 
 // A subject and a body: serves where the installation has no form.
 const LKForm& BuiltInForm();
+
+// The installation's standard form. One that is damaged or can't be read mustn't stop the mail: the built-in
+// one takes its place.
+LKForm FormForMail(const Str255& folder, uint8_t charset);
 
 }  // namespace lark

@@ -60,6 +60,7 @@ DirectoryRecord InternetToLarkspire::Convert() {
 }
 
 DirectoryRecord InternetToLarkspire::ConvertDecoded() {
+  DoubledDotRemover received(input_.MakeSubStream(input_.Tell(), input_.Available()));
   const ReceivedHeader headerText(input_);
   const auto header = ParseMailHeader(headerText.Open(), HeaderMode::kFields);
 
@@ -79,7 +80,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   const MessageEnvelope envelope = BuildEnvelope(
       *header,
       {.isNative = body.NativeMessage() != nullptr, .isStyled = htmlText != nullptr || body.IsStyled()});
-  const auto form = OpenFormFile(resourceFolder_, kStandardForm, bodyCharset_);
+  const LKForm form = FormForMail(resourceFolder_, bodyCharset_);
   headerValues_ = MapHeaderFields(*ParseMailHeader(headerText.Open(), HeaderMode::kRaw), *header);
 
   isWriting_ = true;
@@ -88,7 +89,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   const auto enclosedHeader = headerText.Open(" ");
   return WriteDesktopMessage(output_, {.envelope = envelope,
                                        .charset = defaultCharset_,
-                                       .form = form ? *form : BuiltInForm(),
+                                       .form = form,
                                        .headerValues = &*headerValues_,
                                        .body = *plainText,
                                        .styledText = styledText.get(),
@@ -97,7 +98,8 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
                                        .htmlCharset = htmlCharset,
                                        .headerText = enclosedHeader.get(),
                                        .parts = &parts,
-                                       .mapping = &mapping});
+                                       .mapping = &mapping,
+                                       .received = &received});
 }
 
 DirectoryRecord InternetToLarkspire::WriteUndecodableMessage() {
@@ -108,10 +110,10 @@ DirectoryRecord InternetToLarkspire::WriteUndecodableMessage() {
   MailHeader header;
   header.AddTextField(HeaderNodeKind::SubjectField, subject.Text());
 
-  const auto form = OpenFormFile(resourceFolder_, kStandardForm, bodyCharset_);
+  const LKForm form = FormForMail(resourceFolder_, bodyCharset_);
   return WriteDesktopMessage(output_, {.envelope = BuildEnvelope(header, {}),
                                        .charset = bodyCharset_,
-                                       .form = form ? *form : BuiltInForm(),
+                                       .form = form,
                                        .headerValues = headerValues_ ? &*headerValues_ : nullptr,
                                        .body = text});
 }

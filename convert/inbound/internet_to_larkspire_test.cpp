@@ -5,6 +5,7 @@
 #include "convert/core/errors.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/inbound/inbound_test_support.h"
+#include "foundation/mac_date.h"
 
 namespace lark {
 namespace {
@@ -68,12 +69,47 @@ TEST(InternetToLarkspire, KeepsTextFilesByteForByte) {
   EXPECT_EQ(mail.Enclosure(3), "1;2\r\n.\r\r\n");
 }
 
+// With files that hold their number.
+std::string MailWithFiles(int count) {
+  std::string message = "Subject: Files\nMIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=b\n";
+  for (int i = 1; i <= count; ++i) {
+    const std::string number = std::to_string(i);
+    message += "\n--b\nContent-Type: a/b; name=" + number + "\n\n.." + number + "\n";
+  }
+  return message + "--b--\n";
+}
+
+TEST(InternetToLarkspire, EnclosesTheMessageWhereItsFilesDontFit) {
+  for (int count : {63, 64}) {
+    const std::string message = MailWithFiles(count);
+    InboundMail mail(message);
+    ReadLKRemote reader = mail.Convert().Reader();
+    EXPECT_EQ(reader.ReadMessageInfo(2).subject, "Files");
+    ASSERT_EQ(reader.EnclosureCount(), 64);
+    EXPECT_EQ(mail.Enclosure(63), ".62\r\n");
+    EXPECT_EQ(mail.Record().GetConverterTextCount(), 1);
+    if (count == 63) {
+      EXPECT_EQ(mail.Enclosure(64), ".63") << "the last one that fits";
+      continue;
+    }
+    EXPECT_EQ(reader.GetEnclosureName(64), "Message.eml");
+    std::string whole = WithCrLf(message);
+    for (size_t at; (at = whole.find("\r\n..")) != std::string::npos;) whole.erase(at + 2, 1);
+    EXPECT_EQ(mail.Enclosure(64), whole);
+  }
+}
+
 TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
-  std::string message =
-      "Subject: Sixty-five files\nMIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=b\n";
-  for (int i = 0; i < 65; ++i)
-    message += "\n--b\nContent-Type: a/b; name=" + std::to_string(i) + "\n\n..file\n";
-  InboundMail mail(message + "--b--\n.\n");
+  // A Macintosh file whose first fork has to wait in a work file, and a folder that has room for one only.
+  const std::string message =
+      "Subject: A file\nMIME-Version: 1.0\nContent-Type: application/applefile\n"
+      "Content-Transfer-Encoding: "
+      "base64\n\nAAUWAAACAAAAAAAAAAAAAAAAAAAAAAAAAAIAAAABAAAAMgAAAAMAAAACAAAANQAAAAFhYmNy\n";
+  InboundMail mail(message);
+  for (int i = 1; i < 1000; ++i) {
+    const std::string name = "Vello" + NumberToPaddedText(i, 3) + ".tmp";
+    ASSERT_EQ(WriteWholeFile(mail.Params().workFolder + name, ""), FileError::kNone);
+  }
   mail.Convert();
   ReadLKRemote reader = mail.Reader();
   const MessageEnvelope envelope = reader.ReadMessageInfo(2);
@@ -81,17 +117,23 @@ TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
   EXPECT_EQ(envelope.from.at(0).GetNameAsMacString(), "Unknown user");
   EXPECT_EQ(reader.EnclosureCount(), 0);
 
-  std::string received = message + "--b--\n.\n";
+  std::string received = message;
   std::replace(received.begin(), received.end(), '\n', '\r');
   EXPECT_EQ(mail.Body(), received);
-  EXPECT_EQ(mail.CountWorkFiles(), 0u);
-  EXPECT_LT(mail.Output().GetSize(), 2 * std::ssize(received)) << "remains of the first attempt";
+  EXPECT_EQ(mail.CountWorkFiles(), 999u);
 }
 
 TEST(InternetToLarkspire, DoesWithoutADamagedForm) {
+  const std::string head = std::string("Lfrm") + std::string(44, '\0');
+  const std::string whole = FormBlock({{.type = FormItem::kEditText}, {.type = FormItem::kEditText}});
+  for (const std::string& form : {std::string("no form"), head, head + whole.substr(0, whole.size() / 2)}) {
+    InboundMail mail("Subject: x\n\nHi\n");
+    mail.AddResource("Standard.scf", form);
+    EXPECT_EQ(mail.Convert().Body(), "Hi\r");
+  }
   InboundMail mail("Subject: x\n\nHi\n");
-  mail.AddResource("Standard.scf", "no form");
-  EXPECT_EQ(mail.Convert().Body(), "Hi\r");
+  mail.AddResource("Standard.scf\\in a folder", "");
+  EXPECT_EQ(mail.Convert().Body(), "Hi\r") << "a form that can't be opened";
 }
 
 }  // namespace

@@ -63,6 +63,15 @@ void WriteFormAndText(WriteLKRemote& writer, const DesktopMessageParts& message)
   EncloseText(writer, "Message_body.txt", message.body);
 }
 
+void EncloseFiles(WriteLKRemote& writer, const DesktopMessageParts& message) {
+  message.parts->CollectEnclosures(writer, *message.mapping);
+  if (message.parts->IsUsedUp()) return;
+  writer.DropLastEnclosure();
+  const int64_t now = UnixSeconds();
+  writer.AddEnclosure({.name = Str255(kMessageFileName), .creationTime = now, .modificationTime = now},
+                      message.received, nullptr);
+}
+
 }  // namespace
 
 DirectoryRecord WriteDesktopMessage(VELLO_File& output, const DesktopMessageParts& message) {
@@ -73,7 +82,7 @@ DirectoryRecord WriteDesktopMessage(VELLO_File& output, const DesktopMessagePart
     WriteFormAndText(writer, message);
   }
   if (message.headerText) EncloseText(writer, "RFC_822_Header.txt", *message.headerText);
-  if (message.parts) message.parts->CollectEnclosures(writer, *message.mapping);
+  if (message.parts) EncloseFiles(writer, message);
   writer.Finish();
   return writer.FinishHeaderRecord();
 }

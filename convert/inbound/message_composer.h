@@ -59,6 +59,7 @@ struct DesktopMessageParts {
   ByteStream* headerText = nullptr;
   CMailPart* parts = nullptr;
   const ContentMapping* mapping = nullptr;  // comes with the tree
+  ByteStream* received = nullptr;           // the whole message, should it have more files than fit
 };
 
 // Writes the message to the open, empty file and answers its record for the mailbox index. A body that the

@@ -226,6 +226,161 @@ UERG
 --b--
 )",
      "a <a@x.org>\nLunch\n[At noon?]\ninvite.ics [BEGIN:VCALENDAR]\nmap.pdf [PDF]\n"},
+    {"an invitation that is attached as well",
+     R"(From: a@x.org
+Subject: Lunch
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=m
+
+--m
+Content-Type: multipart/alternative; boundary=a
+
+--a
+Content-Type: text/plain
+
+At noon?
+--a
+Content-Type: text/calendar; method=REQUEST
+
+BEGIN:VCALENDAR
+END:VCALENDAR
+--a--
+--m
+Content-Type: application/ics; name="lunch.ics"
+Content-Transfer-Encoding: base64
+
+QkVHSU46VkNBTEVOREFSDQpFTkQ6VkNBTEVOREFSDQo=
+--m--
+)",
+     "a <a@x.org>\nLunch\n[At noon?]\nlunch.ics [BEGIN:VCALENDAR|\nEND:VCALENDAR|\n]\n"},
+    {"Base64 without a MIME version or a type",
+     "From: a@x.org\nSubject: Old\nContent-Transfer-Encoding: base64\n\nSGkgdGhlcmU=\n",
+     "a <a@x.org>\nOld\n[Hi there]\n"},
+    {"a forwarded message with a file",
+     R"(From: a@x.org
+Subject: Fwd
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=f
+
+--f
+Content-Type: message/rfc822
+
+Subject: Inner
+Content-Type: multipart/mixed; boundary=i
+
+--i
+
+Text
+--i
+Content-Type: image/png
+
+PNG
+--i--
+--f--
+)",
+     "a <a@x.org>\nFwd\n[Subject: Inner|Content-Type: multipart/mixed; boundary=i||--i||Text|--i|"
+     "Content-Type: image/png||PNG|--i--]\n"
+     "Message.eml [Subject: Inner|\nContent-Type: multipart/mixed; boundary=i|\n|\n--i|\n|\nText|\n--i|\n"
+     "Content-Type: image/png|\n|\nPNG|\n--i--]\n"},
+    {"a sender with an odd name", "From: [Foo] Bar <foo@x.org>\nSubject: \n\n",
+     "[Foo] Bar <foo@x.org>\n\n[]\n"},
+    {"a sender with a broken address", "From: Costco Team <noreply@costco,com>\nSubject: \n\n",
+     "Costco Team <>\n\n[]\n"},
+    {"a name that is too long, and one with a bar",
+     "From: Notifications about your order at Example <a@x.org>, Anna | Firma <b@x.org>\nSubject: \n\n",
+     "Notifications about your order  <a@x.org>, Anna / Firma <b@x.org>\n\n[]\n"},
+    {"a word that is split between two encoded ones, and a fold with a tab",
+     "From: a@x.org\nSubject: =?utf-8?Q?transact?= =?utf-8?Q?ion?=\n\tdone\n\n",
+     "a <a@x.org>\ntransaction done\n[]\n"},
+    {"names in a charset that no table reads",
+     R"(From: =?koi8-r?B?8NLJ18XU?= Ann <a@x.org>
+Subject: =?windows-1251?Q?Re:_=CF=F0=E8?=
+MIME-Version: 1.0
+Content-Type: application/msword; name="=?koi8-r?Q?=CF=D4?=.doc"
+
+DOC
+)",
+     "?????? Ann <a@x.org>\nRe: ???\n[]\n??.doc [DOC|\n]\n"},
+    {"quoted-printable that forgets to escape its sign, and blanks at the end of a line",
+     R"(From: a@x.org
+Subject: Signs
+MIME-Version: 1.0
+Content-Transfer-Encoding: quoted-printable
+
+===== a=b soft=  
+ end
+)",
+     "a <a@x.org>\nSigns\n[===== a=b soft end|]\n"},
+    {"a part without an empty line behind its header",
+     R"(From: a@x.org
+Subject: Header
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/plain
+Dear all,
+see: below
+--b
+Content-Type: text/plain
+Bye)",
+     "a <a@x.org>\nHeader\n[Dear all,|see: below|Bye]\n"},
+    {"files from a Macintosh of today, whose header has a short entry or no name",
+     R"(From: a@x.org
+Subject: Mac
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: multipart/appledouble; boundary=c
+
+--c
+Content-Type: application/applefile
+Content-Transfer-Encoding: base64
+
+AAUWBwACAAAAAAAAAAAAAAAAAAAAAAAAAAIAAAAJAAAAMgAAAAoAAAADAAAAPAAAAA4AAAAAAAAAAAAAYnJhbmNoaW5nMS5wbmc=
+--c
+Content-Type: image/png; name="part.png"
+Content-Transfer-Encoding: base64
+
+UE5H
+--c--
+--b
+Content-Type: multipart/appledouble; boundary=d
+
+--d
+Content-Type: application/applefile
+Content-Transfer-Encoding: base64
+
+AAUWBwACAAAAAAAAAAAAAAAAAAAAAAAAAAEAAAAJAAAAJgAAACBQTkdmAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA==
+--d
+Content-Type: image/png; name="part.png"
+Content-Transfer-Encoding: base64
+
+UE5H
+--d--
+--b--
+)",
+     "a <a@x.org>\nMac\n[]\nbranching1.png [PNG]\npart.png [PNG]\n"},
+    {"links as pages write them",
+     R"(From: a@x.org
+Subject: Links
+MIME-Version: 1.0
+Content-Type: text/html
+
+<a href="http://x.org/?a=1&amp;b=2">one</a> <a class=c href='/two'>two</a> <a href=/three>three</a>
+)",
+     "a <a@x.org>\nLinks\nstyled [one <http://x.org/?a=1&b=2> two <two> three <three>]\n"},
+    {"headings, lists, rules and tables",
+     R"(From: a@x.org
+Subject: Order
+MIME-Version: 1.0
+Content-Type: text/html; name=o.htm
+
+<h1>Order 501</h1><table><tr><td>PayPal</td></tr></table><hr>Confirmed<ul><li>x</ul><div><div>y</div></div>z)",
+     "a <a@x.org>\nOrder\nstyled [Order 501|PayPal|Confirmed|\u2022 x|y|z]\n"
+     "o.htm [<h1>Order 501</h1><table><tr><td>PayPal</td></tr></table><hr>Confirmed<ul><li>x</ul>"
+     "<div><div>y</div></div>z]\n"},
     {"a signed message",
      R"(From: a@x.org
 Subject: Signed

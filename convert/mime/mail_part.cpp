@@ -1,7 +1,9 @@
 #include "convert/mime/mail_part.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "convert/coders/apple_single.h"
@@ -14,13 +16,58 @@
 #include "convert/core/crlf_converter.h"
 #include "convert/core/errors.h"
 #include "convert/mime/part_tree_reader.h"
+#include "foundation/md5.h"
 #include "platform/clock.h"
 #include "platform/text_tables.h"
 
 namespace lark {
+namespace {
+
+bool IsAlternative(const CMailPart& part) { return part.Is("multipart", "alternative"); }
+
+// Of a text, however its lines end.
+std::string TextDigest(ByteStream& text) {
+  MD5Context context;
+  MD5Init(context);
+  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
+    for (size_t size; !block.empty(); block.remove_prefix(std::min(size + 1, block.size()))) {
+      size = std::min(block.find_first_of("\r\n"), block.size());
+      MD5Update(context, block.data(), size);
+    }
+  }
+  text.Reset();
+  std::array<uint8_t, 16> digest;
+  MD5Final(digest, context);
+  return {digest.begin(), digest.end()};
+}
+
+void FindInvitationFiles(const CMailPart& part, std::set<std::string>& digests) {
+  const bool isFile = part.decodedStream && LowerCase(part.name).ends_with(".ics");
+  if (isFile) digests.insert(TextDigest(*part.decodedStream));
+  if (IsAlternative(part)) return;
+  for (const auto& child : part.children) FindInvitationFiles(*child, digests);
+}
+
+void DropInvitations(CMailPart& part, const std::set<std::string>& digests) {
+  std::erase_if(part.children, [&](const std::unique_ptr<CMailPart>& child) {
+    return IsAlternative(part) && child->Is("text", "calendar") && child->decodedStream &&
+           !child->name.empty() && digests.contains(TextDigest(*child->decodedStream));
+  });
+  for (const auto& child : part.children) DropInvitations(*child, digests);
+}
+
+// Many calendars attach the same file that stands among the alternatives of the text.
+void DropInvitationCopies(CMailPart& root) {
+  std::set<std::string> digests;
+  FindInvitationFiles(root, digests);
+  if (!digests.empty()) DropInvitations(root, digests);
+}
+
+}  // namespace
 
 void CMailPart::ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart) {
   PartTreeReader(message, textPart).ReadEntity(*this, header);
+  DropInvitationCopies(*this);
 }
 
 void CMailPart::AddChild(std::unique_ptr<CMailPart> child) {
@@ -147,11 +194,6 @@ TextKind KindOfText(std::string_view subtype) {
   return {TextFormat::kPlain, LineEnd::kCr, ".txt"};
 }
 
-// Charsets that no table here reads: unknown ones, and those of the iso-8859 family that aren't Latin.
-bool IsForeign(uint8_t charset) {
-  return charset == kCharsetUnknown || (charset > kCharsetLatin4 && charset < kCharsetLatin5);
-}
-
 bool IsAllAscii(ByteStream& text) { return DetectJapaneseEncoding(text) == kCharsetUsAscii; }
 
 }  // namespace
@@ -172,11 +214,13 @@ void CMailPart::HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset,
                                std::unique_ptr<ByteStream>& desktopMessage, bool isAppleDouble) {
   if (!decodedStream || desktopMessage) return;
   if (!isAppleDouble && IsBodyText()) {
-    if (OfferText(sink, bodyCharset)) {
+    if (OfferText(sink, bodyCharset) && !enclosesFiles) {
       decodedStream = nullptr;
       return;
     }
-    if (name.empty()) {
+    if (enclosesFiles) {
+      name = kMessageFileName;
+    } else if (name.empty()) {
       name = "Text" + std::to_string(depth % 100) + std::to_string(index % 100);
       name += KindOfText(subtype).extension;
     }
@@ -188,7 +232,7 @@ void CMailPart::HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset,
 
 // A named text is a file, except for the message itself.
 bool CMailPart::IsBodyText() const {
-  bool isText = type == "text" || Is("", "") || Is("message", "rfc822") || Is("message", "news");
+  const bool isText = type == "text" || Is("", "") || IsMessage();
   return isText && (name.empty() || depth == 0 || name == "Message Body");
 }
 
@@ -198,7 +242,7 @@ bool CMailPart::OfferText(TextToLkStyled& sink, uint8_t& bodyCharset) {
   bool isJapanese = IsJapaneseText(charset);
   std::unique_ptr<ByteStream> text = std::make_unique<CRLFConverter>(
       std::make_unique<BorrowedStream>(*decodedStream), isJapanese ? LineEnd::kCr : kind.lineEnd);
-  bool lostWords = IsForeign(charset) && !IsAllAscii(*decodedStream);
+  bool lostWords = IsForeignCharset(charset) && !IsAllAscii(*decodedStream);
   decodedStream->Reset();
   text = ReadAsLatin1(std::move(text), charset, &lostWords);
   bodyCharset = std::max(bodyCharset, charset);
@@ -250,8 +294,17 @@ void CMailPart::CollectEnclosures(EnclosureWriter& writer, const ContentMapping&
   for (auto& child : children) child->CollectEnclosures(writer, mapping);
 }
 
+bool CMailPart::IsUsedUp() const {
+  return !decodedStream && std::ranges::all_of(children, [](const auto& child) { return child->IsUsedUp(); });
+}
+
+bool CMailPart::HoldsFiles() const {
+  const bool isFile = decodedStream && (!IsBodyText() || enclosesFiles);
+  return isFile || std::ranges::any_of(children, [](const auto& child) { return child->HoldsFiles(); });
+}
+
 void CMailPart::HandleEnclosurePart(EnclosureWriter& writer, const ContentMapping& mapping) {
-  if (!decodedStream) return;
+  if (!decodedStream || writer.IsFull()) return;
   EnclosureInfo info = MakeEnclosureInfo();
   if (auto file = OpenMacFile()) {
     int64_t now = info.creationTime;
@@ -288,6 +341,7 @@ std::unique_ptr<MacFileStream> CMailPart::OpenMacFile() {
 // The data fork comes from the data part, everything else from the header part.
 void CMailPart::HandleAppleDoublePair(EnclosureWriter& writer, const ContentMapping& mapping,
                                       CMailPart& header, CMailPart& data) {
+  if (writer.IsFull()) return;
   auto headerFile = header.OpenMacFile();
   if (!headerFile) {
     header.HandleEnclosurePart(writer, mapping);

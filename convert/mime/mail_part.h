@@ -41,6 +41,8 @@ class EnclosureWriter {
   virtual void AddMacFileEnclosure(const EnclosureInfo& info, MacFileStream& file) = 0;
 
   virtual size_t EnclosureCount() const = 0;
+  // No further one can be added.
+  virtual bool IsFull() const { return false; }
   // The message reports that another one couldn't be delivered.
   virtual void MarkFailedDelivery() = 0;
 };
@@ -71,7 +73,12 @@ class CMailPart {
   void CollectBodyParts(TextToLkStyled& sink, uint8_t& bodyCharset,
                         std::unique_ptr<ByteStream>& desktopMessage);
 
+  // What the writer has no room for stays in the tree.
   void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
+  bool IsUsedUp() const;
+
+  // Whether a part is more than text of the message. Ask before the walks.
+  bool HoldsFiles() const;
 
   // The file in a uuencoded body, whose name becomes the part's. Only the file itself tells whether it has
   // the form of a Macintosh file.
@@ -81,6 +88,8 @@ class CMailPart {
   bool Is(std::string_view aType, std::string_view aSubtype) const {
     return type == aType && subtype == aSubtype;
   }
+  // A whole message, which shows as text unless it is a file.
+  bool IsMessage() const { return Is("message", "rfc822") || Is("message", "news"); }
 
   // What is known of the part; the readers fill it in and the walks use it.
   std::string name;     // of the file
@@ -91,8 +100,9 @@ class CMailPart {
   TransferEncoding transferEncoding = TransferEncoding::k7Bit;
   uint8_t charset = kCharsetUsAscii;
   int depth;
-  size_t index = 0;        // among the parent's children, from 1; 0 for the root
-  int64_t bodyLength = 0;  // in the message file
+  size_t index = 0;            // among the parent's children, from 1; 0 for the root
+  int64_t bodyLength = 0;      // in the message file
+  bool enclosesFiles = false;  // as a message that shows as text
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;
 
@@ -118,6 +128,10 @@ class CMailPart {
 
 // A message has at most this many parts; the last one takes whatever follows.
 inline constexpr size_t kMaxMailParts = 1000;
+
+// Of files that came without a name.
+inline constexpr std::string_view kMessageFileName = "Message.eml";
+inline constexpr std::string_view kInvitationName = "invite.ics";
 
 // A message in the desktop client's own format may come with the same text as HTML. That part isn't in the
 // part tree; it waits here for the conversion, which may still want its text.

@@ -14,6 +14,7 @@ namespace lark {
 namespace {
 
 constexpr size_t kMaxMultipartDepth = 64;
+constexpr int kMaxMessageDepth = 4;
 
 // "54455854" is 'TEXT'.
 FourCharCode MacTypeFromHex(std::string text) {
@@ -88,7 +89,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
   // In the text of the message its source would show.
-  if (part.name.empty() && part.Is("message", "rfc822") && header.IsAttachment()) part.name = "Message.eml";
+  if (part.name.empty() && part.IsMessage() && header.IsAttachment()) part.name = kMessageFileName;
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
   part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
   std::string charset = header.GetContentTypeParam("charset");
@@ -116,7 +117,7 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const bool hasText = choice != nullptr;
   if (hasText) part.AddChild(std::move(choice));
   for (auto& other : others) {
-    if (hasText && other->name.empty()) other->name = "invite.ics";
+    if (hasText && other->name.empty()) other->name = kInvitationName;
     part.AddChild(std::move(other));
   }
   return !part.children.empty();
@@ -140,7 +141,7 @@ std::unique_ptr<MailHeader> PartTreeReader::ReadPartHeader() {
     text += line;
     if (line.find_first_not_of("\r\n") == std::string::npos) break;
   }
-  if (fieldsEnd != std::string::npos && IsAtDelimiter()) {
+  if (fieldsEnd != std::string::npos && (message_.AtEnd() || IsAtDelimiter())) {
     // The empty line is missing: what looked like the header holds all of the body.
     message_.StepBack(static_cast<int64_t>(text.size() - fieldsEnd));
     text.resize(fieldsEnd);
@@ -175,6 +176,28 @@ void PartTreeReader::SetBody(CMailPart& part, int64_t start) {
   }
   const bool isDecoded = TryDecoding([&] { part.decodedStream = DecodeBody(part, start); });
   if (!isDecoded) part.decodedStream = message_.MakeSubStream(start, part.bodyLength);
+  part.enclosesFiles = part.IsMessage() && part.name.empty() && EnclosesFiles(part, start);
+}
+
+// Whether files came with an enclosed message: nobody could take them out of its text.
+bool PartTreeReader::EnclosesFiles(const CMailPart& part, int64_t start) const {
+  const bool isReadable = part.transferEncoding == TransferEncoding::k7Bit ||
+                          part.transferEncoding == TransferEncoding::k8Bit ||
+                          part.transferEncoding == TransferEncoding::kBinary;
+  if (!isReadable || enclosing_ == kMaxMessageDepth) return true;
+  const auto body = message_.MakeSubStream(start, part.bodyLength);
+  SkipPastBlankLine(*body);
+  const auto header = ParseMailHeader(
+      std::make_unique<CRLFConverter>(message_.MakeSubStream(start, body->Tell() - start), LineEnd::kCr),
+      HeaderMode::kFields);
+  CMailPart parts;
+  CurrentTextPart textPart;
+  if (header->DescribesBody()) {
+    PartTreeReader(*body, textPart, enclosing_ + 1).ReadEntity(parts, *header);
+  } else {
+    parts.DecodeLeaf(*body, kCharsetUsAscii);
+  }
+  return parts.HoldsFiles();
 }
 
 std::unique_ptr<ByteStream> PartTreeReader::DecodeBody(CMailPart& part, int64_t start) {

@@ -19,7 +19,9 @@ namespace lark {
 // swallow what follows it.
 class PartTreeReader {
  public:
-  PartTreeReader(FileStream& message, CurrentTextPart& textPart) : message_(message), textPart_(textPart) {}
+  // `enclosing` counts the messages around this one.
+  PartTreeReader(FileStream& message, CurrentTextPart& textPart, int enclosing = 0)
+      : message_(message), textPart_(textPart), enclosing_(enclosing) {}
 
   // Reads the body that begins where the message stands, and passes over the delimiter line behind it.
   void ReadEntity(CMailPart& part, const MailHeader& header);
@@ -33,11 +35,13 @@ class PartTreeReader {
   void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
+  bool EnclosesFiles(const CMailPart& part, int64_t start) const;
 
   void FindDelimiter();
 
   FileStream& message_;
   CurrentTextPart& textPart_;
+  const int enclosing_;
   std::vector<std::string> boundaries_;  // of the multiparts around the present place
   BoundaryLine delimiter_;               // where the last search for one ended
   size_t partCount_ = 0;

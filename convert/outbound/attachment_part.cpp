@@ -142,7 +142,7 @@ void AppleDoubleEnclosure::WriteDataPart(MailHeader& header, std::unique_ptr<Byt
 
 ContentMapping::MimeType EnclosureContentType(const ContentMapping& mapping, FourCharCode fileType,
                                               FourCharCode creator, std::string_view name) {
-  const bool isKnown = fileType != kUnknownCode && creator != kUnknownCode;
+  const bool isKnown = fileType != kUnknownCode && creator != kUnknownCode && mapping.KnowsMacTypes();
   const size_t dot = name.rfind('.');
   const bool hasExtension = dot != std::string_view::npos && dot + 1 < name.size();
   if (isKnown || !hasExtension) return mapping.MimeTypeForMacType(fileType, creator);

@@ -129,6 +129,9 @@ TEST(EnclosureContentType, AsksTheExtensionWhenACodeIsUnknown) {
     std::string_view name;
     std::string_view subtype;
   };
+  EXPECT_EQ(EnclosureContentType(ContentMapping(home.Path("missing")), kText, kEditor, "a.jpg").subtype,
+            "jpeg")
+      << "the table of common kinds has no codes";
   const Case cases[] = {
       {kText, kEditor, "a.jpg", "plain"},
       {kText, kOther, "a.jpg", "octet-stream"},
