@@ -125,6 +125,22 @@ TEST(ReadLKRemote, ReadsWhatTheDesktopClientMarked) {
   EXPECT_EQ(envelope.date.ToText().substr(0, 20), "09-Dec-1998 13:05:07");
 }
 
+TEST(ReadLKRemote, KeepsBlindCopiesToItself) {
+  constexpr size_t kAddressAt = 47, kRecipientTypeAt = 36;
+  constexpr char kBlindCopy = 7;
+  MessageFile message;
+  WriteRichMessage(message);
+  std::string bytes = message.Bytes();
+  bytes[bytes.find("eve@x.org") - kAddressAt + kRecipientTypeAt] = kBlindCopy;
+  message.Replace(bytes);
+
+  EXPECT_TRUE(message.Reader().ReadMessageInfo(2).cc.empty());
+  const std::string copy = message.Reader().OpenNativeStream()->ReadToEnd();
+  EXPECT_EQ(copy.find("eve@x.org"), std::string::npos);
+  message.Replace(copy);
+  EXPECT_EQ(AddressesOf(message.Reader().ReadMessageInfo(2).from), Addresses{"Ann Lee <ann@x.org>"});
+}
+
 // Reads everything that a conversion reads.
 void ReadAll(ReadLKRemote reader) {
   reader.ReadMessageInfo(1);

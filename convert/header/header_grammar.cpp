@@ -10,6 +10,7 @@ namespace lark {
 namespace {
 
 constexpr int kMaxGroupDepth = 16;
+constexpr int kMaxBrokenAddresses = 1000;  // of one list, which then ends
 
 bool IsFieldEnd(int16_t token) { return token == TokenEndOfField || token == TokenEndOfInput; }
 
@@ -121,8 +122,8 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
 
 // Goes on to what follows a broken address. A comma between its angle brackets belongs to it.
 void SkipBrokenAddress(MailLexer& lexer) {
-  if (lexer.ComesFirst('>', '<')) {
-    while (lexer.Token() != '>') lexer.NextToken();
+  if (lexer.IsBeforeClosingAngle()) {
+    while (!IsFieldEnd(lexer.Token()) && lexer.Token() != '>') lexer.NextToken();
   }
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ';'})) lexer.NextToken();
 }
@@ -166,6 +167,7 @@ void SkipSeparators(MailLexer& lexer) {
 
 NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, int depth) {
   const NodeId list = tree.NewNode(kind);
+  int broken = 0;
   for (SkipSeparators(lexer); !IsFieldEnd(lexer.Token()); SkipSeparators(lexer)) {
     if (lexer.Token() == ';') {
       if (kind == HeaderNodeKind::GroupNode) break;
@@ -176,6 +178,7 @@ NodeId ParseAddresses(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind, i
       tree.AddChild(list, ParseAddress(lexer, tree, kind, depth));
     } catch (const mac_error&) {
       // The addresses beside a broken one are good.
+      if (++broken == kMaxBrokenAddresses) break;
       SkipBrokenAddress(lexer);
     }
   }

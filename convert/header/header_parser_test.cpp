@@ -112,6 +112,13 @@ TEST(HeaderParser, TellsWhoWroteWithABrokenAddress) {
   EXPECT_EQ(FieldShapes("Reply-To" + value), "4(" + other + ")\n") << "nobody could answer to a name";
 }
 
+TEST(HeaderParser, ComesToAnEndWithBrokenAddresses) {
+  EXPECT_EQ(FieldShapes("To: <a, \"b>\"\rSubject: x\r\r"), "5\n23(-1[1:x])\n");
+  std::string many;
+  for (int i = 0; i < 1'000'000; ++i) many += "[,";
+  EXPECT_EQ(FieldShapes("To: " + many + "\rSubject: x\r\r"), "5\n23(-1[1:x])\n");
+}
+
 TEST(HeaderParser, ReadsTextAsItWasMeant) {
   struct Case {
     const char* value;

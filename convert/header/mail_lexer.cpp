@@ -1,5 +1,6 @@
 #include "convert/header/mail_lexer.h"
 
+#include <algorithm>
 #include <array>
 
 #include "convert/coders/encoded_words.h"
@@ -94,13 +95,16 @@ int16_t MailLexer::SkipBlanksAndComments() {
   return token_;
 }
 
-bool MailLexer::ComesFirst(char byte, char other) const {
-  for (size_t i = start_; i < text_.size() && text_[i] != other; ++i) {
-    if (text_[i] == byte) return true;
-    const bool isFold = i + 1 < text_.size() && IsBlank(text_[i + 1]);
-    if (text_[i] == '\r' && !isFold) return false;
+bool MailLexer::IsBeforeClosingAngle() {
+  auto endsField = [this](size_t i) {
+    return text_[i] == '\r' && (i + 1 == text_.size() || !IsBlank(text_[i + 1]));
+  };
+  nextAngle_ = std::max(nextAngle_, start_);
+  while (nextAngle_ < text_.size() && text_[nextAngle_] != '<' && text_[nextAngle_] != '>' &&
+         !endsField(nextAngle_)) {
+    ++nextAngle_;
   }
-  return false;
+  return nextAngle_ < text_.size() && text_[nextAngle_] == '>';
 }
 
 void MailLexer::ReadBlanks() {

@@ -38,8 +38,8 @@ class MailLexer {
   // Passes over blanks and comments and returns the code of what follows.
   int16_t SkipBlanksAndComments();
 
-  // Whether the field goes on, from the current token, with the one byte before the other.
-  bool ComesFirst(char byte, char other) const;
+  // Whether a closing angle bracket follows in this field before any opening one.
+  bool IsBeforeClosingAngle();
 
   // The current token's bytes as they stand in the header.
   std::string_view TokenBytes() const { return std::string_view(text_).substr(start_, scan_ - start_); }
@@ -68,6 +68,7 @@ class MailLexer {
   // A quote (bracket) before this place has no closing one: an earlier search has shown it.
   size_t noQuoteUntil_ = 0;
   size_t noBracketUntil_ = 0;
+  size_t nextAngle_ = 0;  // the first angle bracket from the last search on, or the end of its field
 };
 
 }  // namespace lark
