@@ -21,6 +21,9 @@ enum class MailText : uint32_t {
   kOutboundErrorTitle = 33424,
   kRecipientRefused = 33425,
   kUnusableText = 33431,
+  kMessageRefused = 33440,
+  kMessagePutOff = 33441,
+  kMessageNotFiled = 33442,
 };
 
 inline std::string LoadString(MailText text) { return LoadString(static_cast<uint32_t>(text)); }
@@ -41,6 +44,9 @@ inline const StringTable kMailTexts{
     {33424, "Conversion Error"},
     {33425, "At least one of the recipients of the message being sent had an invalid address."},
     {33431, "An address, name or password holds a character that can't be sent."},
+    {33440, "The server refuses the message \"%s\": %s"},
+    {33441, "The message \"%s\" stays in the outbox until the server takes it. It says: %s"},
+    {33442, "The message \"%s\" was sent, but can't be moved out of the outbox yet."},
 };
 
 }  // namespace lark

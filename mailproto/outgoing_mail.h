@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -10,11 +11,12 @@
 namespace lark {
 
 // What became of a message that was offered for sending. The session writes kNotSent when it begins with it,
-// then kSent or kRefused; the outbox reads that when it is asked for the next message, and notes kBooked.
+// then what became of it; the outbox reads that when it is asked for the next message, and notes kBooked.
 enum class SendState : uint8_t {
   kNotSent = 0,
   kBooked = 1,
   kSent = 3,
+  kPutOff = 4,   // the server doesn't take it now; it stays for a later session
   kRefused = 5,  // the server refused a recipient; nobody got the message
 };
 
@@ -22,9 +24,14 @@ enum class SendState : uint8_t {
 struct SmtpMessage {
   // The work file that is uploaded as it is: CR LF lines, a dot at the start of a line doubled.
   ZNString file;
+  ZNString subject;     // by which the user knows the message
   ZNString storedFile;  // the message in the outbox, "C:\...\1234.EML"
   SendState status = SendState::kNotSent;
   std::vector<ZNString> recipients;  // addresses without angle brackets
+
+  // The subject of an earlier message that was sent but is still in the outbox, until the session has told
+  // the user.
+  std::optional<ZNString> notFiled;
 };
 
 enum class OutgoingResult : uint8_t {
@@ -38,6 +45,8 @@ class OutgoingMail {
  public:
   virtual ~OutgoingMail() = default;
 
+  // Releases or files what an earlier run of the program has left half done. To be called before a session.
+  virtual void FinishInterrupted() = 0;
   // Whether anything waits at all; without that no session connects.
   virtual bool MessageFileExists() = 0;
 

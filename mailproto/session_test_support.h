@@ -7,6 +7,7 @@
 #include <map>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "mailproto/backgnd_status_handler.h"
@@ -122,6 +123,7 @@ class InboxStandIn : public IncomingMail {
 // Offers its messages once each, and keeps what became of them.
 class OutboxStandIn : public OutgoingMail {
  public:
+  void FinishInterrupted() override {}
   bool MessageFileExists() override { return !messages.empty(); }
   OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return Offer(message); }
   OutgoingResult FetchNextOutgoing(SmtpMessage& message) override {
@@ -130,7 +132,10 @@ class OutboxStandIn : public OutgoingMail {
     message.status = SendState::kBooked;
     return Offer(message);
   }
-  void ReleaseOutgoing(SmtpMessage&) override { released++; }
+  void ReleaseOutgoing(SmtpMessage& message) override {
+    released++;
+    if (message.status == SendState::kSent) outcomes.push_back(message.status);
+  }
   void FinishOutgoing(SmtpMessage&) override { marked++; }
   bool AppendBadAddress(const FileSpec& errorFile, std::string_view address,
                         std::string_view reply) override {
@@ -149,7 +154,7 @@ class OutboxStandIn : public OutgoingMail {
 
  private:
   OutgoingResult Offer(SmtpMessage& message) {
-    if (next_ == messages.size()) return end;
+    if (next_ == messages.size()) return std::exchange(end, OutgoingResult::kNothingLeft);
     const SendState status = message.status;
     message = messages[next_++];
     message.status = status;

@@ -1,7 +1,6 @@
 #include "mailproto/smtp_handler.h"
 
 #include <chrono>
-#include <optional>
 #include <string>
 #include <utility>
 
@@ -37,6 +36,7 @@ SmtpHandler::SmtpHandler(const LkBackgndData& settings, OutgoingMail& outbox,
       link_(entry_, platformData, chooser_, *this, logFile) {}
 
 bool SmtpHandler::Run() {
+  outbox_.FinishInterrupted();
   if (!outbox_.MessageFileExists()) return true;
   if (!link_.IsOk()) {
     errorText_ = LoadString(MailText::kBadServerAddress);
@@ -90,10 +90,13 @@ void SmtpHandler::OnPhaseFinished() {
 }
 
 bool SmtpHandler::NextMessage() {
-  const OutgoingResult result =
-      messageCount_ == 0 ? outbox_.BeginOutboxScan(message_) : outbox_.FetchNextOutgoing(message_);
-  if (result == OutgoingResult::kFailed) {
-    hasFailed_ = true;
+  OutgoingResult result =
+      hasBegunScan_ ? outbox_.FetchNextOutgoing(message_) : outbox_.BeginOutboxScan(message_);
+  hasBegunScan_ = true;
+  TellOfUnfiledMessage();
+  // A message that can't be converted doesn't hold up those behind it.
+  for (; result == OutgoingResult::kFailed && !isFinished_; result = outbox_.FetchNextOutgoing(message_)) {
+    if (!errorText_.empty()) continue;
     errorText_ = LoadString(MailText::kOutboundError);
     title_ = LoadString(MailText::kOutboundErrorTitle);
   }
@@ -104,20 +107,26 @@ bool SmtpHandler::NextMessage() {
 
 void SmtpHandler::OnRefusal() {
   const ZNString reply = phase_->ErrorText();
-  if (const std::optional<ZNString> address = phase_->HandleRefusal()) {
-    const bool isOfMessage = address->empty();
-    RecordRefusedRecipient(isOfMessage ? message_.recipients.back() : *address, reply);
-    KeepFirstError(isOfMessage ? reply : ZNString(LoadString(MailText::kRecipientRefused)));
-  } else {
-    GiveUp(reply);
+  const SmtpRefusal refusal = phase_->HandleRefusal();
+  switch (refusal.concern) {
+    case SmtpRefusal::kSession:
+      return GiveUp(reply);
+    case SmtpRefusal::kRecipient:
+      RecordRefusedRecipients({refusal.recipient}, reply);
+      return KeepFirstError(LoadString(MailText::kRecipientRefused));
+    case SmtpRefusal::kMessage:
+      RecordRefusedRecipients(message_.recipients, reply);
+      return KeepFirstErrorAbout(MailText::kMessageRefused, message_.subject, reply);
+    case SmtpRefusal::kMessageForNow:
+      return KeepFirstErrorAbout(MailText::kMessagePutOff, message_.subject, reply);
   }
 }
 
-void SmtpHandler::RecordRefusedRecipient(const ZNString& address, const ZNString& reply) {
+void SmtpHandler::RecordRefusedRecipients(const std::vector<ZNString>& addresses, const ZNString& reply) {
   outbox_.FinishOutgoing(message_);
   FileSpec errorFile(message_.storedFile);
   errorFile.SetPath(".ERR");
-  outbox_.AppendBadAddress(errorFile, address, OneLine(reply));
+  for (const ZNString& address : addresses) outbox_.AppendBadAddress(errorFile, address, OneLine(reply));
 }
 
 void SmtpHandler::GiveUp(const ZNString& reason) {
@@ -128,8 +137,8 @@ void SmtpHandler::GiveUp(const ZNString& reason) {
     isFinished_ = true;
     return;
   }
-  ReleaseMessage();
-  if (!isFinished_) EndSession(false);
+  EndSession(false);
+  ReleaseMessage();  // only now the upload has let go of its file
 }
 
 void SmtpHandler::EndSession(bool withQuit) {
@@ -140,8 +149,8 @@ void SmtpHandler::EndSession(bool withQuit) {
 }
 
 void SmtpHandler::ReleaseMessage() {
-  if (message_.status == SendState::kSent) outbox_.FetchNextOutgoing(message_);
   outbox_.ReleaseOutgoing(message_);
+  TellOfUnfiledMessage();
   message_.status = SendState::kNotSent;
 }
 
@@ -149,12 +158,26 @@ void SmtpHandler::KeepFirstError(const ZNString& text) {
   if (errorText_.empty()) errorText_ = text;
 }
 
+// The server's words come behind what they are about.
+void SmtpHandler::KeepFirstErrorAbout(MailText format, const ZNString& subject, const ZNString& reply) {
+  ZNString text;
+  ZNString said = OneLine(reply);
+  said.StripChar(' ', kStripStart);
+  text.FormatResource(static_cast<uint32_t>(format), subject, said);
+  KeepFirstError(text);
+}
+
+void SmtpHandler::TellOfUnfiledMessage() {
+  if (message_.notFiled) KeepFirstErrorAbout(MailText::kMessageNotFiled, *message_.notFiled);
+  message_.notFiled.reset();
+}
+
 // Every state comes twice; the second time it has a text.
 void SmtpHandler::OnLinkState(StreamState state, const ZNString* text) {
   if (!text) return;
   if (phase_) phase_->OnLinkState(state);
   if (state == StreamState::kClosed && isAborted_) isFinished_ = true;
-  if (state == StreamState::kError && !text->empty()) errorText_ = *text;
+  if (state == StreamState::kError && !text->empty()) KeepFirstError(*text);
 }
 
 void SmtpHandler::Abort() {

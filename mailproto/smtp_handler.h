@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "foundation/zn_log_file.h"
 #include "foundation/zn_string.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/lk_internet_link.h"
+#include "mailproto/mail_texts.h"
 #include "mailproto/outgoing_mail.h"
 #include "mailproto/smtp_phases.h"
 #include "net/cs_connection_entry.h"
@@ -55,7 +57,9 @@ class SmtpHandler : public CxStateHandler {
   bool NextMessage();
   // Leaves the message in the outbox, unless the server has it.
   void ReleaseMessage();
-  void RecordRefusedRecipient(const ZNString& address, const ZNString& reply);
+  void RecordRefusedRecipients(const std::vector<ZNString>& addresses, const ZNString& reply);
+  void KeepFirstErrorAbout(MailText format, const ZNString& subject, const ZNString& reply = {});
+  void TellOfUnfiledMessage();
   void KeepFirstError(const ZNString& text);
 
   const LkBackgndData& settings_;
@@ -71,6 +75,7 @@ class SmtpHandler : public CxStateHandler {
   bool hasFailed_ = false;
   bool isAborted_ = false;
   bool isEnding_ = false;  // the last phase runs
+  bool hasBegunScan_ = false;
   uint32_t messageCount_ = 0;
   ZNString errorText_;
   ZNString title_;

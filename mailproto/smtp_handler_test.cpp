@@ -19,18 +19,22 @@ using Surprises = std::map<std::string, std::function<void(ServerTalk&)>>;
 // of the data.
 ScriptedServer::Dialogue SmtpServer(Surprises surprises) {
   return [=](ServerTalk& talk) {
+    // False when a surprise took the place of the answer.
     const auto answer = [&](std::string_view line, std::string_view reply) {
       for (const auto& [key, surprise] : surprises) {
-        if (line.starts_with(key) && key.empty() == line.empty()) return surprise(talk);
+        if (!line.starts_with(key) || key.empty() != line.empty()) continue;
+        surprise(talk);
+        return false;
       }
       talk.Say(reply);
+      return true;
     };
     answer("", "220-hello\r\n220 there\r\n");
     for (;;) {
       const std::string line = talk.Line();
-      answer(line, line == "DATA" ? "354 go\r\n" : "250 ok\r\n");
+      const bool isAsUsual = answer(line, line == "DATA" ? "354 go\r\n" : "250 ok\r\n");
       if (line == "QUIT") return;
-      if (line == "DATA") {
+      if (line == "DATA" && isAsUsual) {
         talk.Until("\r\n.\r\n");
         answer(".", "250 taken\r\n");
       }
@@ -53,6 +57,7 @@ class SmtpSession : public testing::Test {
   void AddMessage(const std::string& name, std::vector<ZNString> recipients,
                   std::string_view text = "hello\r\n") {
     SmtpMessage message;
+    message.subject = "About " + name;
     message.file = home_.Write(name + ".QIM", text);
     message.storedFile = home_.Path(name + ".EML");
     message.recipients = std::move(recipients);
@@ -155,13 +160,12 @@ TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {
                          talk.Say("552 too large\r\n");
                          while (talk.Line() != "DATA") talk.Say("250 ok\r\n");
                          talk.Say("354 go\r\n");
-                         if (command == "DATA") return;
                          talk.Until("\r\n.\r\n");
                          talk.Say("250 taken\r\n");
                        }}}));
     EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kRefused, SendState::kSent}));
-    EXPECT_EQ(outbox_.badAddresses, "1.ERR|b@x| too large\n");
-    EXPECT_EQ(errorText_, " too large\r\n");
+    EXPECT_EQ(outbox_.badAddresses, "1.ERR|a@x| too large\n1.ERR|b@x| too large\n");
+    EXPECT_EQ(errorText_, "The server refuses the message \"About 1\": too large");
   }
 }
 
@@ -172,7 +176,7 @@ TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
   };
   for (const auto& [command, reply] :
        {Case{"", "554 go away\r\n"}, Case{"HELO", "554 go away\r\n"}, Case{"MAIL", "554 go away\r\n"},
-        Case{"DATA", "451 go away\r\n"}, Case{"DATA", "250 go away\r\n"}, Case{".", "451 go away\r\n"}}) {
+        Case{"RCPT", "421 go away\r\n"}, Case{"DATA", "250 go away\r\n"}, Case{".", "421 go away\r\n"}}) {
     SCOPED_TRACE(command);
     outbox_ = OutboxStandIn();
     AddMessage("1", {"a@x"});
@@ -181,6 +185,21 @@ TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
     EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
     EXPECT_TRUE(outbox_.outcomes.empty());
     EXPECT_EQ(outbox_.released, 1);
+  }
+}
+
+TEST_F(SmtpSession, PutsOffWhatTheServerDoesNotTakeNow) {
+  for (const char* command : {"MAIL", "RCPT", "DATA", "."}) {
+    SCOPED_TRACE(command);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x", "b@x"});
+    AddMessage("2", {"c@x"});
+    EXPECT_FALSE(Run({{command, Say("451 try again later\r\n")}}));
+    EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kPutOff, SendState::kPutOff}));
+    EXPECT_EQ(outbox_.badAddresses, "");
+    EXPECT_TRUE(heard_.ends_with("RSET\r\nQUIT\r\n")) << heard_;
+    EXPECT_TRUE(errorText_.starts_with("The message \"About 1\"")) << errorText_;
+    EXPECT_TRUE(errorText_.ends_with("try again later")) << errorText_;
   }
 }
 
@@ -258,9 +277,9 @@ TEST_F(SmtpSession, TellsWhatTheServerSaidDuringTheUpload) {
                        talk.Bytes(100000);
                        talk.Say("552 too large\r\n");
                        talk.Until("\r\n.\r\n");
-                       talk.StaySilent();
+                       FallSilent(talk);
                      }}}));
-  EXPECT_EQ(errorText_, " too large\r\n");
+  EXPECT_TRUE(errorText_.ends_with(": too large")) << errorText_;
   EXPECT_TRUE(outbox_.outcomes.empty());
 }
 
@@ -276,7 +295,7 @@ TEST_F(SmtpSession, EndsWithoutTheMessageFile) {
   }
 }
 
-TEST_F(SmtpSession, QuitsWhenAMessageCantBeConverted) {
+TEST_F(SmtpSession, TellsOfAMessageThatCantBeConverted) {
   outbox_.end = OutgoingResult::kFailed;
   EXPECT_FALSE(Run());
   EXPECT_TRUE(heard_.ends_with("\r\n.\r\nQUIT\r\n"));

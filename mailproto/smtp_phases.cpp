@@ -89,8 +89,9 @@ void SmtpSendMailCommand::Step() {
 
 void SmtpSendMailCommand::NextRecipient() {
   if (recipientCount_ == message_.recipients.size()) {
-    next_ = isRefused_ ? Next::kFinish : Next::kUpload;
-    return IssueCommand(std::make_unique<SmtpSendCommand>(isRefused_ ? "RSET" : "DATA"));
+    if (message_.status == SendState::kRefused) return Reset();
+    next_ = Next::kUpload;
+    return IssueCommand(std::make_unique<SmtpSendCommand>("DATA"));
   }
   recipient_ = message_.recipients[recipientCount_++];
   if (IsNumericDomain(recipient_)) {
@@ -100,16 +101,32 @@ void SmtpSendMailCommand::NextRecipient() {
   IssueCommand(std::make_unique<SmtpSendCommand>("RCPT", "TO:<" + recipient_ + ">"));
 }
 
-std::optional<ZNString> SmtpSendMailCommand::HandleRefusal() {
-  if (recipientCount_ == 0) return std::nullopt;
+void SmtpSendMailCommand::Reset() {
+  next_ = Next::kFinish;
+  IssueCommand(std::make_unique<SmtpSendCommand>("RSET"));
+}
+
+SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
+  constexpr std::string_view kServerCloses = "421";
+  const std::string_view code = LastReplyCode();
+  if (next_ == Next::kEndOfData || code == kServerCloses) return {};  // within a text there is no RSET
+  if (code.starts_with('4')) {
+    if (message_.status != SendState::kRefused) message_.status = SendState::kPutOff;
+    Reset();
+    return {SmtpRefusal::kMessageForNow};
+  }
+  if (recipientCount_ == 0) return {};  // it is the sender whom the server doesn't want
+
   const bool isOfRecipient = next_ == Next::kRecipient;
-  const bool isOfMessage = next_ == Next::kUpload || next_ == Next::kFinish;
-  if (!isOfRecipient && !(isOfMessage && IsRefusedForGood())) return std::nullopt;
-  ZNString refused = isOfRecipient ? recipient_ : ZNString();
+  if (!isOfRecipient && !code.starts_with('5')) return {};
   message_.status = SendState::kRefused;
-  isRefused_ = true;
+  if (!isOfRecipient) {
+    Reset();
+    return {SmtpRefusal::kMessage};
+  }
+  SmtpRefusal refusal{SmtpRefusal::kRecipient, recipient_};
   NextRecipient();
-  return refused;
+  return refusal;
 }
 
 void SmtpEndSessionCommand::Step() {

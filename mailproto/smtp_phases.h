@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <memory>
-#include <optional>
 #include <string_view>
 
 #include "foundation/zn_string.h"
@@ -10,6 +9,18 @@
 #include "mailproto/smtp_commands.h"
 
 namespace lark {
+
+// What a refused command means for the session, and the recipient that was refused, as it was sent.
+struct SmtpRefusal {
+  enum Concern {
+    kSession,
+    kRecipient,
+    kMessage,
+    kMessageForNow,  // the server may take it later
+  };
+  Concern concern = kSession;
+  ZNString recipient = {};
+};
 
 // A part of an SMTP session that issues its commands one after another: the greeting, one message, or the
 // end. The session starts it, polls it, and passes the link's states on.
@@ -35,15 +46,13 @@ class SmtpBaseCommand {
   // Why the last command failed.
   const ZNString& ErrorText() const { return errorText_; }
 
-  // After kRefused: goes on all the same when the refusal concerns one recipient only, and answers the
-  // address as it was sent, or when it concerns this message only, and answers an empty text.
-  virtual std::optional<ZNString> HandleRefusal() { return std::nullopt; }
+  // After kRefused: unless the refusal concerns the whole session, the phase goes on.
+  virtual SmtpRefusal HandleRefusal() { return {}; }
 
  protected:
   // Issues the next command, or finishes.
   virtual void Step() = 0;
-  // Whether the server will refuse the last command whenever it comes.
-  bool IsRefusedForGood() const { return current_->ReplyCode().starts_with('5'); }
+  std::string_view LastReplyCode() const { return current_->ReplyCode(); }
   void IssueCommand(std::unique_ptr<SmtpCommand> command);
   void Finish() { isFinished_ = true; }
 
@@ -80,14 +89,14 @@ class SmtpStartSessionCommand : public SmtpBaseCommand {
 
 // Sends one message: MAIL, a RCPT for each recipient, DATA, the file and the end-of-data line. Once a
 // recipient was refused, RSET takes the place of DATA: nobody gets the message. It also follows when the
-// server refuses the message itself for good. The message's status tells the outcome.
+// server refuses the message itself, or anything for now. The message's status tells the outcome.
 class SmtpSendMailCommand : public SmtpBaseCommand {
  public:
   SmtpSendMailCommand(LkInternetLink& link, const ZNString& sender, SmtpMessage& message,
                       BackgndStatusHandler& status)
       : SmtpBaseCommand(link, &status), sender_(sender), message_(message) {}
 
-  std::optional<ZNString> HandleRefusal() override;
+  SmtpRefusal HandleRefusal() override;
 
  protected:
   void Step() override;
@@ -96,12 +105,12 @@ class SmtpSendMailCommand : public SmtpBaseCommand {
   enum class Next { kMail, kRecipient, kUpload, kEndOfData, kFinish };
 
   void NextRecipient();
+  void Reset();
 
   ZNString sender_;
   SmtpMessage& message_;
   size_t recipientCount_ = 0;  // so many were sent to the server
   ZNString recipient_;         // the last of them, as it was sent
-  bool isRefused_ = false;
   Next next_ = Next::kMail;
 };
 

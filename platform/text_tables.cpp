@@ -166,11 +166,13 @@ std::string WindowsToUtf8(std::string_view text) {
   return utf8;
 }
 
-std::string MacToUtf8(std::string_view text) {
+std::string MacToWindows(std::string_view text) {
   std::string windows(text);
   for (char& c : windows) c = static_cast<char>(kMacToWindows[static_cast<uint8_t>(c)]);
-  return WindowsToUtf8(windows);
+  return windows;
 }
+
+std::string MacToUtf8(std::string_view text) { return WindowsToUtf8(MacToWindows(text)); }
 
 std::string Utf8ToWindows(std::string_view utf8) {
   std::string text;

@@ -16,6 +16,7 @@ namespace lark {
 extern const std::array<uint8_t, 256> kWindowsToMac;
 extern const std::array<uint8_t, 256> kMacToWindows;
 
+std::string MacToWindows(std::string_view text);
 std::string WindowsToUtf8(std::string_view text);
 std::string MacToUtf8(std::string_view text);
 

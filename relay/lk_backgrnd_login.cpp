@@ -44,6 +44,7 @@ void LkBackgrnd::LoginUser() {
     return;
   }
   isLoggedIn_ = true;
+  GuardedCall("outbox", [this] { actions_.FinishInterruptedSending(); });
   FollowOnlineSetting();
 }
 

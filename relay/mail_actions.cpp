@@ -2,7 +2,6 @@
 
 #include <iostream>
 #include <limits>
-#include <vector>
 
 #include "mailproto/mail_texts.h"
 #include "net/ras_handler.h"
@@ -199,13 +198,17 @@ void MailActions::SendAllMail() {
   observer_.OnTransferEnded();
 }
 
-// Ends at the first account whose mail can't be sent.
-void MailActions::SendPendingMail() {
+std::vector<std::string> MailActions::AccountKeys() const {
   std::vector<std::string> keys = {RelayUser::kMainAccount};
   if (const AccountDesc* account = user_.Account()) {
     for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
   }
-  for (const std::string& key : keys) {
+  return keys;
+}
+
+// What goes wrong with the mail of one account doesn't hold up the others.
+void MailActions::SendPendingMail() {
+  for (const std::string& key : AccountKeys()) {
     AccountDesc* account = user_.FindAccount(key);
     if (!account || !account->sendPending) continue;
     // First, so that a request during the session counts for the next one.
@@ -214,7 +217,18 @@ void MailActions::SendPendingMail() {
   }
 }
 
-// `account` may be gone when the session has begun.
+void MailActions::FinishInterruptedSending() {
+  if (isBusy_) return;
+  for (const std::string& key : AccountKeys()) {
+    const AccountDesc* account = user_.FindAccount(key);
+    if (!account) continue;
+    LoadAccountData(*account);
+    folders_.SetAccount(data_);
+    folders_.FinishInterrupted();
+  }
+}
+
+// `account` may be gone when the session has begun. False when somebody has stopped the session.
 bool MailActions::SendOutbox(const AccountDesc& account) {
   std::string text;
   std::string title;
@@ -239,7 +253,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
     observer_.ShowTransferError(text, title.empty() ? LoadString(RelayText::kSmtpErrorTitle) : title);
   }
   observer_.OnOutboxDone();
-  return isWell;
+  return !isAborted;
 }
 
 PopUserVerdict MailActions::VerifyPopUser() {

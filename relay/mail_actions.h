@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "foundation/program_messages.h"
 #include "foundation/zn_log_file.h"
@@ -49,6 +50,10 @@ class MailActions {
   bool CheckAllMail(Pop3Mode mode);
   void SendAllMail();
 
+  // Sees to the outbox messages that an earlier run was sending when it was killed. Each session does so too,
+  // but there may be none for long.
+  void FinishInterruptedSending();
+
   // Tries the account data of the current-user file; kVerifyFailed in the middle of a transfer.
   PopUserVerdict VerifyPopUser();
 
@@ -68,6 +73,7 @@ class MailActions {
   Pop3Outcome RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
   void ShowPop3Error(const Pop3Outcome& outcome);
 
+  std::vector<std::string> AccountKeys() const;
   void SendPendingMail();
   bool SendOutbox(const AccountDesc& account);
 

@@ -1,6 +1,7 @@
 #include "store/lk_backgrnd_outbox.h"
 
 #include <algorithm>
+#include <chrono>
 #include <exception>
 #include <functional>
 #include <optional>
@@ -9,7 +10,11 @@
 #include "foundation/big_endian.h"
 #include "foundation/disk_helpers.h"
 #include "foundation/mac_date.h"
+#include "foundation/message_pump.h"
+#include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/text_tables.h"
+#include "prefs/data_folders.h"
 #include "store/base_dir_file.h"
 
 namespace lark {
@@ -40,14 +45,42 @@ bool WantTheSameForm(const MailUser& a, const MailUser& b) {
          a.outboundFlags.dispositionNotificationFlag == b.outboundFlags.dispositionNotificationFlag;
 }
 
-// The record by which the outbox index knows a stored message. The message itself may leave out its own name.
-std::optional<DirectoryRecord> RecordOf(const FileSpec& storedMessage) {
-  ZnFile file(storedMessage.GetFullPath());
+// The record by which the outbox index knows a stored message, wherever its file is now. The message itself
+// may leave out its own name.
+std::optional<DirectoryRecord> RecordOf(const FileSpec& message, const std::string& nameInOutbox) {
+  ZnFile file(message.GetFullPath());
   DirectoryRecord record;
   if (!BaseDirFile::ReadFileHeader(file, record)) return std::nullopt;
   record.SetState(DirectoryRecord::kInUse);
-  if (record.GetFileName().empty()) record.SetFileName(storedMessage.GetFileName());
+  if (record.GetFileName().empty()) record.SetFileName(nameInOutbox);
   return record;
+}
+
+// The note on a message in hand: the record by which the sent mail is to list it, and the name of its work
+// file. The record counts from the moment when the server has the message for all its recipients; it is
+// written in place then, which needs no room on the disk.
+FileSpec NoteOn(const FileSpec& addressFile, const std::string& workFolder) {
+  return FileSpec(workFolder + addressFile.GetName() + ".SND");
+}
+
+bool WriteNote(const FileSpec& note, const DirectoryRecord& record, const std::string& workFile) {
+  File file;
+  const std::string text = std::string(record.Bytes()) + workFile;
+  return file.Open(note.GetFullPath(), FileAccess::kWrite, FileShare::kReadWrite, FileCreate::kOpenAlways) ==
+             FileError::kNone &&
+         file.Write(text.data(), text.size()) == FileError::kNone;
+}
+
+// A message that somebody reads can't move. He has half a minute to close it.
+FileError MoveWhenFree(const FileSpec& from, const FileSpec& to, bool waits) {
+  constexpr std::chrono::milliseconds kPatience(30000);
+  constexpr std::chrono::milliseconds kPause(500);
+  const uint32_t start = GetTickCount();
+  for (;;) {
+    const FileError result = MoveFile(from.GetFullPath(), to.GetFullPath());
+    if (result != FileError::kSharingViolation || !waits) return result;
+    if (GetTickCount() - start >= kPatience.count() || WaitAndPump(kPause)) return result;
+  }
 }
 
 // Only these fields change: what else an index record and a message's own one differ in stays.
@@ -76,6 +109,10 @@ bool LkMailMessageSemaphore::Acquire(std::string_view path) {
   return true;
 }
 
+bool LkMailMessageSemaphore::IsLocked(std::string_view path) {
+  return FileExists(LockFileOf(path).GetFullPath());
+}
+
 bool LkMailMessageSemaphore::Release() { return IsHeld() && Release(std::exchange(path_, {})); }
 
 bool LkMailMessageSemaphore::Release(std::string_view path) { return DeleteFileSpec(LockFileOf(path)); }
@@ -97,9 +134,31 @@ bool LkBackgrndOutbox::MessageFileExists() const {
   return account_ && PathExists(account_->outboxFolder + kAddressFiles);
 }
 
+void LkBackgrndOutbox::FinishInterrupted() {
+  if (!account_ || lock_.IsHeld()) return;
+  const std::string& workFolder = account_->workFolder;
+  for (const FileInfo& found : FindFiles(workFolder + "*.SND").value_or(std::vector<FileInfo>())) {
+    const FileSpec note(workFolder + found.name);
+    const std::string text = ReadWholeFile(note.GetFullPath()).value_or("");
+    const DirectoryRecord sentRecord(text);
+    const FileSpec addressFile(account_->outboxFolder + note.GetName() + ".ADR");
+    if (LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath())) {
+      if (sentRecord.GetState() == DirectoryRecord::kInUse &&
+          !MoveToSentMail(addressFile, sentRecord, false)) {
+        continue;
+      }
+      LkMailMessageSemaphore::Release(addressFile.GetFullPath());
+    }
+    const std::string workFile = text.substr(std::min(text.size(), DirectoryRecord::kSize));
+    if (IsPlainFolderName(workFile)) DeleteFilePath(workFolder + workFile);
+    DeleteFileSpec(note);
+  }
+}
+
 OutgoingResult LkBackgrndOutbox::Begin(SmtpMessage& message) {
   if (!account_) return OutgoingResult::kNothingLeft;
   Release(message);
+  putOff_.clear();
   return StartScan(message);
 }
 
@@ -114,28 +173,41 @@ OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
 OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
   while (scanner_.FindNext()) {
     addressFile_ = FileSpec(account_->outboxFolder, true);
-    if (!scanner_.GetEntrySpec(addressFile_) || !CanBeSent(addressFile_)) continue;
-    if (!lock_.Acquire(addressFile_.GetFullPath())) continue;
-    if (ReadAddressFile(addressFile_)) return ConvertGroup(message);
-    Release(message);
+    if (!scanner_.GetEntrySpec(addressFile_) || !CanBeSent(addressFile_) || !TakeInHand()) continue;
+    if (ReadAddressFile()) return ConvertGroup(message);
+    LetGo();
   }
   return OutgoingResult::kNothingLeft;
 }
 
 bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
-  return !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
+  return std::ranges::count(putOff_, addressFile.GetFileName()) == 0 &&
+         !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
          FileExists(WithExtension(addressFile, ".EML").GetFullPath());
 }
 
+// The note comes before the lock, so that there is never a lock of ours without one. Where it can't be
+// written, there is no room for the converted message either, and the user will hear of that.
+bool LkBackgrndOutbox::TakeInHand() {
+  const std::string path = addressFile_.GetFullPath();
+  if (LkMailMessageSemaphore::IsLocked(path)) return false;
+  const FileSpec workFolder(account_->workFolder, true);
+  if (!MakeUniqueFileSpec(workFile_, workFolder, ".QIM")) return false;
+  const FileSpec note = NoteOn(addressFile_, account_->workFolder);
+  WriteNote(note, DirectoryRecord(), workFile_.GetFileName());
+  if (lock_.Acquire(path)) return true;
+  DeleteFileSpec(note);
+  return false;
+}
+
 // False when there is nobody to send to.
-bool LkBackgrndOutbox::ReadAddressFile(const FileSpec& addressFile) {
-  const std::optional<std::string> contents = ReadWholeFile(addressFile.GetFullPath());
+bool LkBackgrndOutbox::ReadAddressFile() {
+  const std::optional<std::string> contents = ReadWholeFile(addressFile_.GetFullPath());
   if (!contents) return false;
   try {
-    TaggedValue list;
-    list.Attach(*contents);
-    for (size_t i = 0; i < list.Count(); i++) {
-      recipients_.emplace_back().ReadRecipientRecord(list.GetItem(i));
+    recipientList_.Attach(*contents);
+    for (size_t i = 0; i < recipientList_.Count(); i++) {
+      recipients_.emplace_back().ReadRecipientRecord(recipientList_.GetItem(i));
     }
   } catch (const std::exception&) {
     return false;  // damaged: the message waits until the client writes its recipients anew
@@ -152,17 +224,18 @@ std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
 }
 
 OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
+  message.status = SendState::kNotSent;
+  const FileSpec storedMessage = WithExtension(addressFile_, ".EML");
+  const std::optional<DirectoryRecord> record = RecordOf(storedMessage, storedMessage.GetFileName());
+  if (!record) return PutOff(message);
+  record_ = *record;
+
   const std::span<const MailUser> group = TakeRecipientGroup();
   message.recipients.clear();
   for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
-
-  FileSpec workFile(account_->workFolder, true);
-  if (!MakeUniqueFileSpec(workFile, workFile, ".QIM")) {
-    Release(message);
-    return OutgoingResult::kFailed;
-  }
-  message.file = workFile.GetFullPath();
-  message.storedFile = WithExtension(addressFile_, ".EML").GetFullPath();
+  message.subject = MacToWindows(std::string(record_.GetSubject()) += record_.GetSubjectContinuation());
+  message.file = workFile_.GetFullPath();
+  message.storedFile = storedMessage.GetFullPath();
 
   // The session may be stopped by a message that is served meanwhile: then Release has emptied the list.
   const OutboundOptions options = group[0].options;
@@ -173,19 +246,21 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
     DeleteFilePath(message.file);
     return OutgoingResult::kNothingLeft;
   }
-  if (result == 0) return OutgoingResult::kReady;
+  return result == 0 ? OutgoingResult::kReady : PutOff(message);
+}
+
+OutgoingResult LkBackgrndOutbox::PutOff(SmtpMessage& message) {
+  putOff_.push_back(addressFile_.GetFileName());
   Release(message);
   return OutgoingResult::kFailed;
 }
 
 OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
-  if (lock_.IsHeld()) {
-    DeleteFilePath(message.file);
-    if (message.status == SendState::kRefused) isRefused_ = true;
-    if (HasMoreGroups()) {
-      message.status = SendState::kNotSent;
-      return ConvertGroup(message);
-    }
+  if (lock_.IsHeld() && message.status == SendState::kPutOff) {
+    PutOff(message);
+  } else if (lock_.IsHeld()) {
+    BookGroup(message);
+    if (HasMoreGroups()) return ConvertGroup(message);
     BookMessage(message);
   }
   const OutgoingResult result = TakeNextMessage(message);
@@ -193,49 +268,88 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
   return StartScan(message);  // for what was written during the session
 }
 
+void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
+  DeleteFilePath(message.file);
+  if (message.status == SendState::kRefused) isRefused_ = true;
+  if (message.status == SendState::kSent && HasMoreGroups()) KeepRemainingRecipients();
+}
+
+// Whatever happens to the message from here on, those who have it don't get it again.
+void LkBackgrndOutbox::KeepRemainingRecipients() const {
+  TaggedValue remaining = TaggedValue::MakeList(recipientList_.TypeCode());
+  for (size_t i = nextRecipient_; i < recipientList_.Count(); i++) {
+    remaining.AppendItem(recipientList_.GetItem(i));
+  }
+  WriteWholeFile(addressFile_.GetFullPath(), remaining.Data());
+}
+
 void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
   if (isRefused_) {
     DeleteFileSpec(addressFile_);
-  } else if (isSent && !FileSentMessage(WithExtension(addressFile_, ".EML"))) {
+  } else if (isSent && !FileSentMessage()) {
+    if (FileExists(message.storedFile)) message.notFiled = message.subject;
     lock_.Forget();
   }
-  Release(message);
+  LetGo();
 }
 
-bool LkBackgrndOutbox::FileSentMessage(const FileSpec& storedMessage) {
-  std::optional<DirectoryRecord> record = RecordOf(storedMessage);
+// False when something remains to be done; the lock and the note must stay then.
+bool LkBackgrndOutbox::FileSentMessage() {
   FileSpec sentMessage(account_->sentMailFolder, true);
-  if (!record || !MakeUniqueFileSpec(sentMessage, sentMessage, ".EML")) return false;
-
-  // The sent mail lists the message before it moves there, so at no moment it is listed nowhere.
-  BaseDirFile sentMail(account_->sentMailFolder, account_->sentMailIndex);
-  DirectoryRecord sentRecord = *record;
+  MakeUniqueFileSpec(sentMessage, sentMessage, ".EML");
+  DirectoryRecord sentRecord = record_;
   sentRecord.SetFileName(sentMessage.GetFileName());
   sentRecord.SetStamp(GetMacEpochTime());
-  if (!sentMail.Append(sentRecord)) return false;
-  if (!RenameFileSpec(storedMessage, sentMessage)) {
-    sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
-    return false;
+  WriteNote(NoteOn(addressFile_, account_->workFolder), sentRecord, workFile_.GetFileName());
+  return MoveToSentMail(addressFile_, sentRecord, true);
+}
+
+// Any step may have been taken before, in this run or in one that was killed.
+bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew) {
+  const FileSpec storedMessage = WithExtension(addressFile, ".EML");
+  const FileSpec sentMessage(account_->sentMailFolder + std::string(sentRecord.GetFileName()));
+  const bool isMoved = sentMessage.Exists();
+  std::optional<DirectoryRecord> record =
+      RecordOf(isMoved ? sentMessage : storedMessage, storedMessage.GetFileName());
+
+  // The sent mail lists the message before it moves there, so at no moment it is listed nowhere. Where the
+  // index can't be written it moves all the same: in the outbox it would look unsent.
+  BaseDirFile sentMail(account_->sentMailFolder, account_->sentMailIndex);
+  const bool isListed = (!isNew && sentMail.Find(sentRecord) >= 0) || sentMail.Append(sentRecord);
+  if (!isMoved && MoveWhenFree(storedMessage, sentMessage, isNew) != FileError::kNone) {
+    if (isListed) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
+    return !storedMessage.Exists();  // somebody has deleted it: nothing remains to be done
   }
-  DeleteFileSpec(addressFile_);
+  BaseDirFile outbox(account_->outboxFolder, account_->outboxIndex);
+  const bool isUnlisted = !record || outbox.DeleteMessage(*record) || outbox.Find(*record) < 0;
   WriteSendingTime(sentMessage, sentRecord.GetStamp());
-  BaseDirFile(account_->outboxFolder, account_->outboxIndex).DeleteMessage(*record);
-  return true;
+  DeleteFileSpec(addressFile);
+  return isListed && isUnlisted && !addressFile.Exists();
 }
 
 void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
-  std::optional<DirectoryRecord> record = RecordOf(FileSpec(message.storedFile));
+  const FileSpec storedMessage(message.storedFile);
+  std::optional<DirectoryRecord> record = RecordOf(storedMessage, storedMessage.GetFileName());
   if (record) BaseDirFile(account_->outboxFolder, account_->outboxIndex).SetFlag40(*record);
 }
 
-void LkBackgrndOutbox::Release(const SmtpMessage& message) {
-  DeleteFilePath(message.file);
+void LkBackgrndOutbox::Release(SmtpMessage& message) {
+  if (!lock_.IsHeld()) return;
+  BookGroup(message);
+  const bool isSentToAll = message.status == SendState::kSent && !HasMoreGroups();
+  if (isSentToAll || isRefused_) return BookMessage(message);
+  LetGo();
+}
+
+// The message in hand is so no longer. Its note goes last, when nothing is left to do by it.
+void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
   nextRecipient_ = 0;
   isRefused_ = false;
-  lock_.Release();
+  DeleteFileSpec(workFile_);
+  if (lock_.Release() && !workFile_.Exists()) DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
 }
 
 }  // namespace lark

@@ -11,6 +11,7 @@
 #include "foundation/zn_file.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/outgoing_mail.h"
+#include "prefs/tagged_value.h"
 #include "store/mail_user.h"
 #include "store/message_convert.h"
 
@@ -32,6 +33,8 @@ class LkMailMessageSemaphore {
   static bool Release(std::string_view path);
 
   bool IsHeld() const { return !path_.empty(); }
+  // Whether anybody has the message.
+  static bool IsLocked(std::string_view path);
 
   // Leaves the lock file where it is, for good.
   void Forget() { path_.clear(); }
@@ -59,11 +62,14 @@ class LkBadAddressFile {
 
 // Turns the outbox into a sequence of messages for the SMTP session. The desktop client leaves two files for
 // each: the stored message (".EML") and the list of its recipients (".ADR"). Recipients that want the message
-// in the same form make up a group; each group gets a converted copy of its own.
+// in the same form make up a group; each group gets a converted copy of its own, and leaves the list then.
 //
 // When every group has been sent, the stored message moves into the sent-mail folder. When the server refused
-// anybody, it stays in the outbox, and is no longer offered for sending. A message that can't be filed stays
-// as well, locked, so that nobody gets it twice.
+// anybody, it stays in the outbox, and is no longer offered for sending. A sent message that can't be moved
+// stays as well, locked, so that nobody gets it twice; later sessions try again.
+//
+// Beside each lock of its own there is a note in the work folder (".SND"). When the program is killed, its
+// next run finishes by these notes what was begun.
 class LkBackgrndOutbox {
  public:
   explicit LkBackgrndOutbox(LkrMessageConvert& convert) : convert_(convert) {}
@@ -71,37 +77,52 @@ class LkBackgrndOutbox {
   // The account's data must stay as they are while messages are sent.
   void SetAccount(const LkBackgndData& account) { account_ = &account; }
 
+  // Unlocks the messages that an earlier run had in its hands, and files those that the server had taken. Not
+  // for use during a session.
+  void FinishInterrupted();
+
   // Whether any list of recipients lies in the outbox, also one that a scan would pass over.
   bool MessageFileExists() const;
 
   OutgoingResult Begin(SmtpMessage& message);
-  // Files the message that was sent, when all its groups are through, and goes on to the next group.
+  // Books the message by its status and goes on to the next group. A message that can't be sent now is not
+  // offered again before the next Begin.
   OutgoingResult Next(SmtpMessage& message);
   // Marks the message's index record.
   void FlagRefusedMessage(const SmtpMessage& message);
-  // Gives the message up; a later session sends it. Does nothing when there is none.
-  void Release(const SmtpMessage& message);
+  // Gives the message up; a later session sends what hasn't been sent. Does nothing when there is none.
+  void Release(SmtpMessage& message);
 
  private:
   OutgoingResult StartScan(SmtpMessage& message);
   OutgoingResult TakeNextMessage(SmtpMessage& message);
   bool CanBeSent(const FileSpec& addressFile) const;
-  bool ReadAddressFile(const FileSpec& addressFile);
+  bool TakeInHand();
+  bool ReadAddressFile();
 
   bool HasMoreGroups() const { return nextRecipient_ < recipients_.size(); }
   std::span<const MailUser> TakeRecipientGroup();
   OutgoingResult ConvertGroup(SmtpMessage& message);
+  OutgoingResult PutOff(SmtpMessage& message);
 
+  void BookGroup(const SmtpMessage& message);
+  void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
-  bool FileSentMessage(const FileSpec& storedMessage);
+  bool FileSentMessage();
+  bool MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew);
+  void LetGo();
 
   LkrMessageConvert& convert_;
   const LkBackgndData* account_ = nullptr;
   DirectoryScanner scanner_;
+  std::vector<std::string> putOff_;  // names of address files
 
   // The message in progress. It is locked as long as there is one.
   LkMailMessageSemaphore lock_;
   FileSpec addressFile_;
+  FileSpec workFile_;
+  DirectoryRecord record_;  // by which the outbox index knows it
+  TaggedValue recipientList_;
   std::vector<MailUser> recipients_;
   size_t nextRecipient_ = 0;  // the first one of the next group
   bool isRefused_ = false;    // by the server, for somebody in any group

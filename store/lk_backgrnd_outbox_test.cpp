@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "foundation/mac_date.h"
 #include "platform/files.h"
-#include "prefs/tagged_scalar.h"
 #include "store/kill_test_support.h"
 #include "store/mail_folders_test_support.h"
 #include "testing/temporary_home.h"
@@ -55,52 +57,33 @@ TEST(LkBadAddressFile, HoldsALineForEachRefusedRecipient) {
 using Names = std::vector<std::string>;
 
 struct Outbox : MailFolders {
-  // A message as the desktop client leaves it. Recipients are letters; those in capitals want another
-  // charset.
-  void AddMessage(const std::string& name, std::string_view recipients, const std::string& text = "text") {
-    DirectoryRecord record = MakeRecord(name + ".EML");
-    DirectoryRecord header = record;  // of the message itself, which needn't name its file
-    header.SetFileName("");
-    header.SetEnclosureCount(20);  // more than an index record tells
-    home.Write("OutBox\\" + name + ".EML", std::string(header.Bytes()) + text);
-    auto records = Records("OutBox");
-    records.push_back(record);
-    SetRecords("OutBox", records);
-
-    TaggedValue list = TaggedValue::MakeList();
-    for (const char recipient : recipients) {
-      TaggedValue encoding = TaggedValue::MakeRecord();
-      encoding.GetField("tecs"_tag) = StringToTaggedText(recipient < 'a' ? "sjis" : "");
-      TaggedValue address = TaggedValue::MakeRecord();
-      address.GetField("addr"_tag) = StringToTaggedText({&recipient, 1});
-      TaggedValue item = TaggedValue::MakeRecord();
-      item.GetField("encd"_tag) = encoding;
-      item.GetField("recp"_tag) = address;
-      list.AppendItem(item);
-    }
-    home.Write("OutBox\\" + name + ".adr", list.Data());
-  }
-
   // Recipients of each group that is offered, until nothing is left. `refused` are those that the server
-  // doesn't take.
-  std::string SendAll(std::string_view refused = {}) {
+  // never takes, `putOff` those that it doesn't take now.
+  std::string SendAll(std::string_view refused = {}, std::string_view putOff = {}) {
     std::string groups;
     SmtpMessage message;
     auto result = outbox.Begin(message);
-    for (; result == OutgoingResult::kReady; result = outbox.Next(message)) {
+    for (; result != OutgoingResult::kNothingLeft; result = outbox.Next(message)) {
+      if (result == OutgoingResult::kFailed) {
+        groups += "failed ";
+        continue;
+      }
       EXPECT_TRUE(FileExists(message.file));
       message.status = SendState::kSent;
       for (const ZNString& recipient : message.recipients) {
         groups += recipient;
+        if (putOff.find(recipient) != putOff.npos) message.status = SendState::kPutOff;
         if (refused.find(recipient) == refused.npos) continue;
         message.status = SendState::kRefused;
         outbox.FlagRefusedMessage(message);
       }
       groups += ' ';
     }
-    if (result == OutgoingResult::kFailed) groups += "failed";
+    notFiled = message.notFiled;
     return groups;
   }
+
+  std::optional<ZNString> notFiled;  // as the session would hear it
 
   SilentStatus status;
   StandInEngine engine;
@@ -167,12 +150,15 @@ TEST_F(OutboxTest, AMessageWithARefusedRecipientStays) {
   }
 }
 
-TEST_F(OutboxTest, AFailedConversionEndsTheSessionAndLeavesTheMessage) {
-  AddMessage("1", "a");
-  AddMessage("2", "b", "bad");
-  EXPECT_EQ(SendAll(), "a failed");
-  EXPECT_EQ(Files("OutBox\\2.*"), (Names{"2.adr", "2.EML"}));
+TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
+  AddMessage("1", "a", "bad");
+  AddMessage("2", "bCd");
+  AddMessage("3", "e");
+  EXPECT_EQ(SendAll("", "C"), "failed b C e ") << "once each";
+  EXPECT_EQ(Files("OutBox\\*"), (Names{"1.adr", "1.EML", "2.adr", "2.EML", "DFile"}));
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
+  EXPECT_EQ(SendAll(), "failed C d ") << "who has it doesn't get it again";
+  EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
 }
 
 TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
@@ -206,29 +192,71 @@ TEST_F(OutboxTest, ASessionThatIsStoppedDuringAConversionSendsNothing) {
   EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
 }
 
-TEST_F(OutboxTest, WhatWasSentButCannotBeFiledIsNotSentAgain) {
+TEST_F(OutboxTest, AMessageThatTheSentMailCannotListMovesAllTheSame) {
   AddMessage("1", "a");
   DeleteFile(home.Path("SentMail\\DFile"));
   EXPECT_EQ(SendAll(), "a ");
-  EXPECT_EQ(SendAll(), "");
-  EXPECT_EQ(ListedMessages("OutBox"), Names{"text"});
+  EXPECT_EQ(ListedMessages("OutBox"), Names{});
+  EXPECT_EQ(Files("SentMail\\*.EML").size(), 1u);
+  EXPECT_FALSE(notFiled);
+
+  SetRecords("SentMail", {});
+  outbox.FinishInterrupted();
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+  EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
 }
 
-TEST(OutboxThatIsKilled, LosesNoMessage) {
+TEST_F(OutboxTest, WhatWasSentButCannotMoveIsNotSentAgain) {
+  AddMessage("1", "a");
+  MoveFile(home.Path("SentMail"), home.Path("gone"));
+  EXPECT_EQ(SendAll(), "a ");
+  EXPECT_EQ(notFiled, "About 1.EML");
+  outbox.FinishInterrupted();
+  EXPECT_EQ(SendAll(), "");
+  EXPECT_EQ(ListedMessages("OutBox"), Names{"text"});
+
+  MoveFile(home.Path("gone"), home.Path("SentMail"));
+  outbox.FinishInterrupted();
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+  EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+}
+
+TEST_F(OutboxTest, WaitsForAReaderOfTheSentMessage) {
+  AddMessage("1", "a");
+  SmtpMessage message;
+  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+  File reader;
+  reader.Open(message.storedFile, FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting);
+  std::jthread closing([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    reader.Close();
+  });
+  message.status = SendState::kSent;
+  EXPECT_EQ(outbox.Next(message), OutgoingResult::kNothingLeft);
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+}
+
+// Whenever the program is killed, its next run sends or files what was begun.
+TEST(OutboxThatIsKilled, LosesNoMessageAndForgetsNone) {
   bool isKilled = true;
   int step = 0;
-  int listsWithoutMessage = 0;
   for (; isKilled; step++) {
     SCOPED_TRACE(step);
     Outbox outbox;
-    outbox.AddMessage("1", "a");
+    outbox.AddMessage("1", "aB");
     isKilled = KillBeforeChange(step, [&] { outbox.SendAll(); });
     EXPECT_TRUE(outbox.ListedMessages("OutBox") == Names{"text"} ||
                 outbox.ListedMessages("SentMail") == Names{"text"});
-    if (outbox.Files("OutBox\\1.*") == Names{"1.adr", "1.SEM"}) listsWithoutMessage++;
+
+    outbox.outbox.FinishInterrupted();
+    const std::string sentAgain = outbox.SendAll();
+    EXPECT_TRUE(sentAgain == "a B " || sentAgain == "B " || sentAgain == "") << sentAgain;
+    EXPECT_EQ(outbox.ListedMessages("SentMail"), Names{"text"});
+    EXPECT_EQ(outbox.Files("OutBox\\1.???"), Names{});
+    EXPECT_EQ(outbox.Files("BckgWork\\*"), Names{});
   }
   EXPECT_GT(step, 10);
-  EXPECT_LE(listsWithoutMessage, 1) << "each makes every later session connect for nothing";
 }
 
 }  // namespace

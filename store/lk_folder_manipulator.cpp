@@ -26,12 +26,6 @@ void DeleteEarlierCopies(const FileSpec& message) {
   }
 }
 
-// Whether a conversion failed for a reason that has nothing to do with the message.
-bool IsFaultOfFiles(int32_t result) {
-  return result == kMacWriteRefused || result == kMacFileLocked || result == kMacFolderNotFound ||
-         result == kMacInputOutput;
-}
-
 // Moves a message that can't be converted among the dead mail. `message.file` names it there.
 bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   FileSpec text(deadMailFolder, true);
@@ -75,7 +69,8 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!isConverted || !FlushToDisk(stored)) {
     DeleteFileSpec(stored);
     if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
-    if (isConverted || IsFaultOfFiles(result)) return DeliveryResult::kNotStored;
+    // Only a fault of the message itself makes it dead mail.
+    if (result == 0 || IsFileFailure(result)) return DeliveryResult::kNotStored;
     return SaveRawAsText(message, account_->deadMailFolder) ? DeliveryResult::kKeptAsText
                                                             : DeliveryResult::kNotKept;
   }

@@ -32,6 +32,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   bool FlushInbox() override;
   std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec& indexFile) override;
 
+  void FinishInterrupted() override { outbox_.FinishInterrupted(); }
   bool MessageFileExists() override { return outbox_.MessageFileExists(); }
   OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return outbox_.Begin(message); }
   OutgoingResult FetchNextOutgoing(SmtpMessage& message) override { return outbox_.Next(message); }

@@ -80,7 +80,7 @@ TEST_F(Delivery, KeepsTheRawMessageWhenItCannotBeFiled) {
   };
   const Case cases[] = {
       {"bad", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
-      {"short", nullptr, DeliveryResult::kKeptAsText, 0, 0, 1},
+      {"short", nullptr, DeliveryResult::kNotStored, 0, 1, 0},
       {"bad", "DeadMail", DeliveryResult::kNotKept, 0, 1, 0},
       {"good", "InBox\\DFile", DeliveryResult::kNotIndexed, 0, 1, 0},
   };
@@ -178,6 +178,32 @@ TEST(DeliveryThatIsKilled, LosesNoMessage) {
     EXPECT_TRUE(listed[0] == "whole" || (isStillToCome && listed[0] == "beginning"));
   }
   EXPECT_GT(step, 5);
+}
+
+// With the real conversion: whatever fails on the disk, good mail is never taken for one that can't be
+// converted, and comes whole the next time.
+TEST(DeliveryThatFails, NeverMakesGoodMailDeadMail) {
+  bool isInterrupted = true;
+  int step = 0;
+  for (; isInterrupted; step++) {
+    SCOPED_TRACE(step);
+    const MailFolders folders;
+    folders.home.Write("BckgWork\\1.QIM", "Subject: x\r\n\r\nHello\r\n.\r\n");
+    const auto deliver = [&] {
+      SilentStatus status;
+      LkFolderManipulator manipulator(status);
+      manipulator.SetAccount(folders.account);
+      Pop3Message message;
+      message.file = FileSpec(folders.home.Path("BckgWork\\1.QIM"));
+      manipulator.DeliverDownloadedMessage(message);
+    };
+    isInterrupted = Interrupt(step, EIO, deliver);
+    EXPECT_EQ(folders.Files("DeadMail\\*"), Names{});
+    if (folders.ListedMessages("InBox").empty()) RunApart(deliver);
+    EXPECT_EQ(folders.ListedMessages("InBox").size(), 1u);
+    EXPECT_EQ(folders.Files("InBox\\*.EML").size(), 1u);
+  }
+  EXPECT_GT(step, 20);
 }
 
 TEST_F(Delivery, WithoutAnAccountThereIsNoMail) {

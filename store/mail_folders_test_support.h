@@ -3,13 +3,16 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "convert/core/errors.h"
 #include "mailproto/backgnd_status_handler.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "platform/files.h"
+#include "prefs/tagged_scalar.h"
 #include "store/base_dir_file.h"
 #include "store/message_convert.h"
 #include "testing/temporary_home.h"
@@ -63,6 +66,33 @@ struct MailFolders {
     std::vector<DirectoryRecord> records;
     for (size_t at = 316; at < bytes.size(); at += 316) records.emplace_back(bytes.substr(at, 316));
     return records;
+  }
+
+  // A message in the outbox, as the desktop client leaves it. Recipients are letters; those in capitals want
+  // another charset.
+  void AddMessage(const std::string& name, std::string_view recipients,
+                  const std::string& text = "text") const {
+    DirectoryRecord record = MakeRecord(name + ".EML");
+    DirectoryRecord header = record;  // of the message itself, which needn't name its file
+    header.SetFileName("");
+    header.SetEnclosureCount(20);  // more than an index record tells
+    home.Write("OutBox\\" + name + ".EML", std::string(header.Bytes()) + text);
+    auto records = Records("OutBox");
+    records.push_back(record);
+    SetRecords("OutBox", records);
+
+    TaggedValue list = TaggedValue::MakeList();
+    for (const char recipient : recipients) {
+      TaggedValue encoding = TaggedValue::MakeRecord();
+      encoding.GetField("tecs"_tag) = StringToTaggedText(recipient < 'a' ? "sjis" : "");
+      TaggedValue address = TaggedValue::MakeRecord();
+      address.GetField("addr"_tag) = StringToTaggedText({&recipient, 1});
+      TaggedValue item = TaggedValue::MakeRecord();
+      item.GetField("encd"_tag) = encoding;
+      item.GetField("recp"_tag) = address;
+      list.AppendItem(item);
+    }
+    home.Write("OutBox\\" + name + ".adr", list.Data());
   }
 
   // Texts behind the header record of all messages that the folder's index lists and that are there.
@@ -122,22 +152,24 @@ struct StandInEngine {
     record.SetPriority(text.find("urgent") == text.npos ? 3 : 1);
     std::string stored = std::string(record.Bytes()) + text;
     if (text.find("short") != text.npos) stored.resize(100);
-    Write(params.desktopMessagePath, stored);
+    if (!Write(params.desktopMessagePath, stored)) return kMacDiskFull;
     return text.find("bad") == text.npos ? 0 : -39;
   }
 
   int32_t ConvertOutbound(const ConversionParams& params) {
     conversions.push_back(params);
-    const std::string text = ReadWholeFile(params.desktopMessagePath).value().substr(316);
-    Write(params.internetMessagePath, text);
+    const std::optional<std::string> stored = ReadWholeFile(params.desktopMessagePath);
+    if (!stored) return kMacInputOutput;
+    const std::string text = stored->substr(316);
+    if (!Write(params.internetMessagePath, text)) return kMacDiskFull;
     return text.find("bad") == text.npos ? 0 : -39;
   }
 
-  static void Write(const std::string& path, const std::string& contents) {
+  static bool Write(const std::string& path, const std::string& contents) {
     File file;
-    ASSERT_EQ(file.Open(path, FileAccess::kWrite, FileShare::kReadWrite, FileCreate::kCreateAlways),
-              FileError::kNone);
-    ASSERT_EQ(file.Write(contents.data(), contents.size()), FileError::kNone);
+    return file.Open(path, FileAccess::kWrite, FileShare::kReadWrite, FileCreate::kCreateAlways) ==
+               FileError::kNone &&
+           file.Write(contents.data(), contents.size()) == FileError::kNone;
   }
 };
 

@@ -25,6 +25,9 @@ enum MacErrorNumber : int32_t {
   kMacFileExists = -1301,
 };
 
+// Whether a conversion failed because a file can't be used, and not for anything in the message.
+bool IsFileFailure(int32_t number);
+
 // Every failure inside the engine. The entry points alone turn it into their result; all code in between lets
 // it pass.
 class mac_error : public std::exception {

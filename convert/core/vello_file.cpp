@@ -79,7 +79,8 @@ int64_t VELLO_File::Seek(SeekFrom from, int64_t offset) {
 }
 
 void VELLO_File::Read(size_t count, void* buffer) {
-  if (OpenFile().Read(buffer, count) != count) throw mac_error(kMacEndOfFile);
+  const std::optional<size_t> read = OpenFile().Read(buffer, count);
+  if (read != count) throw mac_error(read ? kMacEndOfFile : kMacInputOutput);
   CheckProgress();
 }
 

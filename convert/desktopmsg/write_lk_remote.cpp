@@ -125,7 +125,7 @@ uint32_t WriteLKRemote::CopyFork(ByteStream* fork) {
   const int64_t start = file_.Tell();
   CopyStreamToFile(*fork, file_);
   // Readers count in signed 32-bit numbers.
-  if (file_.Tell() > INT32_MAX) throw mac_error(kMacDiskFull);
+  if (file_.Tell() > INT32_MAX) throw mac_error(kMacTextTooLong);
   return static_cast<uint32_t>(file_.Tell() - start);
 }
 

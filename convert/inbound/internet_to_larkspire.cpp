@@ -49,7 +49,7 @@ DirectoryRecord InternetToLarkspire::Convert() {
     return ConvertDecoded();
   } catch (const mac_error& error) {
     // A full disk is no fault of the message, which can be converted when there is room.
-    if (!isWriting_ || error.number == kMacDiskFull) throw;
+    if (!isWriting_ || IsFileFailure(error.number)) throw;
   } catch (...) {
     if (!isWriting_) throw;
   }
