@@ -218,30 +218,47 @@ int64_t ZnFileTell(ZnFile& file) {
   return file.fail() ? -1 : static_cast<int64_t>(file.rdbuf()->pubseekoff(0, std::ios_base::cur));
 }
 
-bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix) {
+namespace {
+
+// Names from the clock on, until `take` doesn't answer that one exists already.
+bool TakeUniqueName(FileSpec& out, const FileSpec& folder, std::string_view suffix,
+                    FileError (*take)(const FileSpec& name)) {
   constexpr uint32_t kMaxTries = 32767;
   constexpr size_t kNameLength = 8;
   FileSpec candidate = folder;
   if (!suffix.empty()) candidate.SetPath(suffix);
-  const auto isTaken = [&](uint32_t count) {
-    // Backwards, so that the digit that changes with each count comes first and stays when the name is cut.
-    std::string name = std::to_string(static_cast<int32_t>(count));
-    std::reverse(name.begin(), name.end());
-    candidate.SetPath(name.substr(0, kNameLength));
-    return FileSpecExists(candidate);
-  };
   const auto now = static_cast<uint32_t>(UnixMilliseconds() + int64_t{LocalOffsetMinutes()} * 60 * 1000);
   uint32_t counter = now;
-  // Files that come faster than milliseconds use up the names of the time ahead: the search goes on behind.
   thread_local uint32_t lastAhead = 0;
-  if (lastAhead - now < kMaxTries && isTaken(lastAhead)) counter = lastAhead;
   for (uint32_t i = 0; i < kMaxTries; i++) {
-    if (isTaken(++counter)) continue;
-    if (counter != now + 1) lastAhead = counter;
-    out = candidate;
-    return true;
+    // Backwards, so that the digit that changes with each count comes first and stays when the name is cut.
+    std::string name = std::to_string(static_cast<int32_t>(++counter));
+    std::reverse(name.begin(), name.end());
+    candidate.SetPath(name.substr(0, kNameLength));
+    const FileError result = take(candidate);
+    if (result == FileError::kNone) {
+      if (i > 0) lastAhead = counter;
+      out = candidate;
+      return true;
+    }
+    if (result != FileError::kExists) return false;
+    // Files that come faster than milliseconds use up the names of the time ahead: the search goes on behind.
+    if (i == 0 && lastAhead - counter < kMaxTries) counter = lastAhead;
   }
   return false;
+}
+
+}  // namespace
+
+bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix) {
+  return TakeUniqueName(out, folder, suffix, [](const FileSpec& name) {
+    return name.Exists() ? FileError::kExists : FileError::kNone;
+  });
+}
+
+bool MakeUniqueFile(FileSpec& out, const FileSpec& folder, std::string_view suffix) {
+  return TakeUniqueName(out, folder, suffix,
+                        [](const FileSpec& name) { return CreateNewFile(name.GetFullPath()); });
 }
 
 ZnFileRetryOpen::~ZnFileRetryOpen() { RemoveTimerItem(); }

@@ -25,6 +25,7 @@ class FileBuffer : public std::streambuf {
   bool IsOpen() const { return file_.IsOpen(); }
   // False when any bytes since the open could not be written.
   bool Close();
+  bool FlushToDisk() { return file_.Flush() == FileError::kNone; }
 
  protected:
   int_type underflow() override;
@@ -81,6 +82,10 @@ class ZnFile : public FileSpec, public std::iostream {
   // False, and the fail state, when anything that was written is not in the file.
   bool Close();
 
+  // Returns when the contents of the open file are on the disk, whoever wrote them. False when the disk
+  // refused them.
+  bool FlushContents() { return flush().good() && buffer_.FlushToDisk(); }
+
   // Closes the file and deletes it.
   RemoveResult Delete() { return Remove(); }
   virtual RemoveResult Remove() { return CloseAndDelete(); }
@@ -106,6 +111,8 @@ int64_t ZnFileTell(ZnFile& file);
 // Gives `out` a name in `folder` that no file has yet: up to 8 digits from the clock, then the suffix, such
 // as ".EML". Both may be the same object. False when no free name was found.
 bool MakeUniqueFileSpec(FileSpec& out, const FileSpec& folder, std::string_view suffix = {});
+// The same, and makes the file, empty: nobody else gets the name, and whoever opens it needn't look for it.
+bool MakeUniqueFile(FileSpec& out, const FileSpec& folder, std::string_view suffix);
 
 // A file that other programs may hold for a moment. OpenPath tries again every half second, about 30 seconds
 // long, and serves the program's messages meanwhile: any command may run inside it. Open makes one attempt,

@@ -192,6 +192,19 @@ TEST(MakeUniqueFileSpec, GoesOnBehindTheNamesOfTheSameMoment) {
   EXPECT_EQ(other.GetFileName(), "39184577.EML");
 }
 
+TEST(MakeUniqueFile, LeavesTheNameToNobodyElse) {
+  TemporaryHome home;
+  FakeClock clock(1173103620000);
+  const FileSpec folder(home.Path(), true);
+  FileSpec first, second;
+  ASSERT_TRUE(MakeUniqueFile(first, folder, ".EML"));
+  ASSERT_TRUE(MakeUniqueFile(second, folder, ".EML"));
+  EXPECT_EQ(first.GetFullPath(), home.Path("39184577.EML"));
+  EXPECT_EQ(FindFiles(home.Path("*.EML"))->size(), 2u);
+  EXPECT_EQ(home.Read(second.GetFileName()), "");
+  EXPECT_FALSE(MakeUniqueFile(first, FileSpec(home.Path("absent"), true), ".EML"));
+}
+
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 

@@ -38,7 +38,7 @@ class IncomingMail {
  public:
   virtual ~IncomingMail() = default;
 
-  // Gives `message.file` the name of a work file that doesn't exist yet. False when there is none.
+  // Gives `message.file` the name of a new work file. False when there is none.
   virtual bool MakeUniqueQimName(Pop3Message& message) = 0;
 
   // Takes the message from its work file into the inbox. May pump messages.

@@ -200,7 +200,8 @@ void Pop3Handler::Delete(int32_t number, const ZNString& id, Step step) {
 
 void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
   if (!entry) return Quit();
-  if (!inbox_->MakeUniqueQimName(message_)) return QuitWithFileError();
+  // The file of a message that was refused serves the next one.
+  if (!isDownloading_ && !inbox_->MakeUniqueQimName(message_)) return QuitWithFileError();
   isDownloading_ = true;
   messageNumber_ = entry->number;
   message_.uid = entry->id;

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <limits>
 #include <memory>
 #include <utility>
 
@@ -84,6 +85,15 @@ int OpenThroughOwnLinks(const std::string& hostPath, int flags, unsigned mode) {
   return open(hostPath.c_str(), flags | O_CLOEXEC, mode);
 }
 
+// Opens what stands at `hostPath`. When nothing does, `hostPath` becomes what HostPath finds, and that is
+// opened or created.
+int OpenInAnyCase(std::string_view path, std::string& hostPath, int flags, unsigned mode) {
+  const int descriptor = OpenThroughOwnLinks(hostPath, flags & ~O_CREAT, mode);
+  if (descriptor >= 0 || errno != ENOENT) return descriptor;
+  hostPath = HostPath(path);
+  return OpenThroughOwnLinks(hostPath, flags, mode);
+}
+
 // False only when another open holds the file. A disk that knows no locks has nobody who could hold it.
 bool TakeShare(int descriptor, int lock) {
   return flock(descriptor, lock | LOCK_NB) == 0 || errno != EWOULDBLOCK;
@@ -155,6 +165,11 @@ FileError MoveToOtherDisk(const std::string& from, const std::string& to) {
   return ResultOf(unlink(from.c_str()), from);
 }
 
+FileError DeleteUnlessHeld(const std::string& hostPath) {
+  if (IsHeldAgainst(hostPath, LOCK_EX)) return FileError::kSharingViolation;
+  return ResultOf(unlink(hostPath.c_str()), hostPath);
+}
+
 std::optional<FileInfo> InfoOf(int folder, const char* hostName) {
   struct statx info;
   constexpr unsigned kFields = STATX_BASIC_STATS | STATX_BTIME;
@@ -198,10 +213,15 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 
 File::~File() { Close(); }
 
-File::File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, kNoDescriptor)) {}
+File::File(File&& other) noexcept
+    : descriptor_(std::exchange(other.descriptor_, kNoDescriptor)),
+      position_(other.position_),
+      reached_(other.reached_) {}
 
 File& File::operator=(File&& other) noexcept {
   std::swap(descriptor_, other.descriptor_);
+  std::swap(position_, other.position_);
+  std::swap(reached_, other.reached_);
   return *this;
 }
 
@@ -212,22 +232,24 @@ FileError File::Open(std::string_view path, FileAccess access, FileShare share, 
   const int flags = kAccessFlags[static_cast<size_t>(access)] | kCreateFlags[static_cast<size_t>(create)];
 
   Close();
-  const std::string hostPath = HostPath(path);
+  const bool isNew = create == FileCreate::kCreateNew;
+  std::string hostPath = isNew ? HostPath(path) : HostPathAsWritten(path);
   if (hostPath.empty()) return FileError::kPathNotFound;
   for (;;) {
     File file;
-    file.descriptor_ = OpenThroughOwnLinks(hostPath, flags, hostMode);
+    file.descriptor_ = isNew ? OpenThroughOwnLinks(hostPath, flags, hostMode)
+                             : OpenInAnyCase(path, hostPath, flags, hostMode);
     if (!file.IsOpen()) return ErrorOf(hostPath, FileError::kExists);
     if (!TakeShare(file.descriptor_, share == FileShare::kNone ? LOCK_EX : LOCK_SH)) {
       // Somebody opened the new file before it was held. He finds it empty either way.
-      if (create == FileCreate::kCreateNew) unlink(hostPath.c_str());
+      if (isNew) unlink(hostPath.c_str());
       return FileError::kSharingViolation;
     }
     struct stat info;
     if (fstat(file.descriptor_, &info) != 0) return ErrorOf(hostPath);
     if (S_ISDIR(info.st_mode)) return FileError::kAccessDenied;
     // Deleted or replaced since the open: what is written here would be lost.
-    if (info.st_nlink == 0 && create != FileCreate::kCreateNew) continue;
+    if (info.st_nlink == 0 && !isNew) continue;
     if (create == FileCreate::kCreateAlways && info.st_size > 0 && ftruncate(file.descriptor_, 0) != 0) {
       return ErrorOf(hostPath);
     }
@@ -245,27 +267,39 @@ FileError File::Close() {
 std::optional<size_t> File::Read(void* buffer, size_t size) {
   auto bytes = static_cast<uint8_t*>(buffer);
   size_t done = 0;
+  if (!Reach()) return std::nullopt;
   while (done < size) {
     const ssize_t count = read(descriptor_, bytes + done, size - done);
     if (count == 0) break;
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) return std::nullopt;
     done += static_cast<size_t>(count);
+    reached_ = position_ += static_cast<uint64_t>(count);
   }
   return done;
 }
 
-FileError File::Write(const void* data, size_t size) { return WriteAll(descriptor_, data, size); }
+FileError File::Write(const void* data, size_t size) {
+  if (!Reach()) return FileError::kOther;
+  const FileError result = WriteAll(descriptor_, data, size);
+  const bool isWhole = result == FileError::kNone;
+  reached_ = position_ = isWhole ? position_ + size : static_cast<uint64_t>(lseek(descriptor_, 0, SEEK_CUR));
+  return result;
+}
+
+bool File::Reach() {
+  if (reached_ != position_ && lseek(descriptor_, static_cast<off_t>(position_), SEEK_SET) < 0) return false;
+  reached_ = position_;
+  return true;
+}
 
 FileError File::Seek(uint64_t position) {
-  return lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0 ? FileError::kOther
-                                                                        : FileError::kNone;
+  if (!IsOpen() || position > std::numeric_limits<off_t>::max()) return FileError::kOther;
+  position_ = position;
+  return FileError::kNone;
 }
 
-uint64_t File::Tell() const {
-  const off_t position = lseek(descriptor_, 0, SEEK_CUR);
-  return position < 0 ? 0 : static_cast<uint64_t>(position);
-}
+uint64_t File::Tell() const { return IsOpen() ? position_ : 0; }
 
 std::optional<uint64_t> File::Size() const {
   struct stat info;
@@ -279,8 +313,24 @@ FileError File::SetSize(uint64_t size) {
 
 FileError File::Flush() { return ResultOf(fsync(descriptor_), "/"); }
 
+FileError CreateNewFile(std::string_view path) {
+  constexpr int kFlags = O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC;
+  constexpr unsigned kOwnerOnly = 0600;
+  std::string hostPath = HostPathAsWritten(path);
+  if (hostPath.empty()) return FileError::kPathNotFound;
+  DescriptorCloser file{open(hostPath.c_str(), kFlags, kOwnerOnly)};
+  if (file.descriptor < 0 && errno == ENOENT) {
+    hostPath = HostPath(path);  // its folder may be spelled otherwise
+    file.descriptor = open(hostPath.c_str(), kFlags, kOwnerOnly);
+  }
+  return file.descriptor >= 0 ? FileError::kNone : ErrorOf(hostPath, FileError::kExists);
+}
+
 std::optional<FileInfo> GetFileInfo(std::string_view path) {
-  return InfoOf(AT_FDCWD, HostPath(path).c_str());
+  const std::string asWritten = HostPathAsWritten(path);
+  if (auto info = InfoOf(AT_FDCWD, asWritten.c_str())) return info;
+  const std::string hostPath = HostPath(path);
+  return hostPath == asWritten ? std::nullopt : InfoOf(AT_FDCWD, hostPath.c_str());
 }
 
 bool FileExists(std::string_view path) {
@@ -323,9 +373,9 @@ std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
 }
 
 FileError DeleteFile(std::string_view path) {
-  const std::string hostPath = HostPath(path);
-  if (IsHeldAgainst(hostPath, LOCK_EX)) return FileError::kSharingViolation;
-  return ResultOf(unlink(hostPath.c_str()), hostPath);
+  const FileError result = DeleteUnlessHeld(HostPathAsWritten(path));
+  const bool isThere = result != FileError::kNotFound && result != FileError::kPathNotFound;
+  return isThere ? result : DeleteUnlessHeld(HostPath(path));
 }
 
 FileError MoveFile(std::string_view from, std::string_view to) {

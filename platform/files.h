@@ -54,7 +54,7 @@ class File {
   std::optional<size_t> Read(void* buffer, size_t size);
   FileError Write(const void* data, size_t size);
 
-  // 64-bit positions from the start.
+  // 64-bit positions from the start. They cost nothing: the disk hears of them with the next read or write.
   FileError Seek(uint64_t position);
   uint64_t Tell() const;
   std::optional<uint64_t> Size() const;
@@ -64,8 +64,17 @@ class File {
   FileError Flush();
 
  private:
+  // Takes the disk's position to ours.
+  bool Reach();
+
   int descriptor_ = -1;
+  uint64_t position_ = 0;
+  uint64_t reached_ = 0;  // where the disk's position is
 };
+
+// Makes an empty file for a name that was just made up, in one step: kExists when it is taken already. A file
+// whose name differs in case alone is another file here.
+FileError CreateNewFile(std::string_view path);
 
 struct FileInfo {
   std::string name;

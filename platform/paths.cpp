@@ -29,7 +29,7 @@ bool IsThere(const std::string& hostPath) {
 
 // Tries both cases of every letter, in byte order. That spares reading a folder of many files for each name
 // that is new there. None when the name isn't ASCII or has so many letters that reading is cheaper; the name
-// itself when no spelling exists.
+// itself when no other spelling exists.
 std::optional<std::string> TriedSpelling(const std::string& folder, const std::string& name) {
   constexpr size_t kMostLetters = 6;
   std::vector<size_t> letters;
@@ -46,14 +46,14 @@ std::optional<std::string> TriedSpelling(const std::string& folder, const std::s
       char& letter = tried[letters[letters.size() - 1 - i]];
       letter = static_cast<char>(spelling >> i & 1 ? letter | kLowerCaseBit : letter & ~kLowerCaseBit);
     }
-    if (IsThere(folder + "/" + tried)) return tried;
+    if (tried != name && IsThere(folder + tried)) return tried;
   }
   return name;
 }
 
-// The entry of a folder that has this name but for its case; the first in byte order when there are several.
-// A host name may hold characters that Windows-1252 lacks and that appear above as question marks: it is
-// taken only when no other entry looks the same. Without a match, the name itself.
+// The entry of a folder, which ends in a slash, that has this name but for its case; the first in byte order
+// when there are several. A host name may hold characters that Windows-1252 lacks and that appear above as
+// question marks: it is taken only when no other entry looks the same. Without a match, the name itself.
 std::string SpellingInFolder(const std::string& folder, const std::string& name) {
   if (const auto tried = TriedSpelling(folder, name)) return *tried;
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
@@ -79,7 +79,7 @@ std::string SpellingOnDisk(const std::string& path) {
   if (path.back() == '/') return SpellingOnDisk(path.substr(0, path.size() - 1)) + "/";
   const size_t slash = path.rfind('/');
   const std::string name = path.substr(slash + 1);
-  if (slash == std::string::npos) return SpellingInFolder(".", name);
+  if (slash == std::string::npos) return SpellingInFolder("./", name);
 
   const std::string folder = SpellingOnDisk(path.substr(0, slash + 1));
   const std::string sameName = folder + name;
@@ -104,11 +104,14 @@ std::string HomeFolder() {
 // A folder for this user alone. The place may be open to all users, so one that somebody else laid there is
 // refused.
 std::string PrivateFolder(const std::string& hostPath) {
-  std::error_code ignored;  // the check below tells
-  fs::create_directories(fs::path(hostPath).parent_path(), ignored);
-  mkdir(hostPath.c_str(), 0700);
-  struct stat info;
-  if (lstat(hostPath.c_str(), &info) != 0 || !S_ISDIR(info.st_mode) || info.st_uid != geteuid()) {
+  struct stat info {};
+  if (lstat(hostPath.c_str(), &info) != 0) {
+    std::error_code ignored;  // the check below tells
+    fs::create_directories(fs::path(hostPath).parent_path(), ignored);
+    mkdir(hostPath.c_str(), 0700);
+    lstat(hostPath.c_str(), &info);
+  }
+  if (!S_ISDIR(info.st_mode) || info.st_uid != geteuid()) {
     throw std::runtime_error("no private folder can be had at " + hostPath);
   }
   if ((info.st_mode & 0777) != 0700) chmod(hostPath.c_str(), 0700);
@@ -147,7 +150,9 @@ std::string SettingsFolder() {
 
 }  // namespace
 
-std::string HostPath(std::string_view path) {
+std::string HostPath(std::string_view path) { return SpellingOnDisk(HostPathAsWritten(path)); }
+
+std::string HostPathAsWritten(std::string_view path) {
   if (path.find('\0') != std::string_view::npos) return "";
   if (path.size() >= 2 && path[1] == ':') {
     if (ToUpper(static_cast<uint8_t>(path[0])) != 'C') return "";
@@ -165,7 +170,7 @@ std::string HostPath(std::string_view path) {
       host += '/';
     }
   }
-  return SpellingOnDisk(WindowsToUtf8(host));
+  return WindowsToUtf8(host);
 }
 
 std::string PathFromHost(std::string_view hostPath) {

@@ -13,6 +13,10 @@ namespace lark {
 // drive, a server, a text with a zero byte.
 std::string HostPath(std::string_view path);
 
+// The same without a look at the disk: every name keeps its spelling, which mostly is the one on the disk.
+// For those who notice when nothing is there, and turn to HostPath only then.
+std::string HostPathAsWritten(std::string_view path);
+
 // The reverse of HostPath: "C:\..." in Windows-1252.
 std::string PathFromHost(std::string_view hostPath);
 

@@ -70,6 +70,13 @@ std::vector<WindowRecord> ReadWindows(const std::string& path) {
   return records;
 }
 
+std::optional<WindowRecord> ReadWindow(const std::string& folder, WindowHandle window) {
+  for (const WindowRecord& record : ReadWindows(FileOf(folder, window >> kNumberBits))) {
+    if (record.window == window) return record;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 // Never destroyed: the process's windows stay where they are until it is gone.
@@ -179,10 +186,7 @@ bool WindowDirectory::SetShow(WindowHandle window, Show show) {
 }
 
 std::optional<WindowRecord> WindowDirectory::Read(WindowHandle window) {
-  for (const WindowRecord& record : ReadWindows(FileOf(RuntimeFolder(), window >> kNumberBits))) {
-    if (record.window == window) return record;
-  }
-  return std::nullopt;
+  return ReadWindow(RuntimeFolder(), window);
 }
 
 std::vector<WindowRecord> WindowDirectory::ReadAll() {
@@ -198,7 +202,8 @@ std::vector<WindowRecord> WindowDirectory::ReadAll() {
 }
 
 std::string WindowDirectory::SocketOf(WindowHandle window) {
-  return Read(window) ? SocketOfPlace(RuntimeFolder(), window >> kNumberBits) : "";
+  const std::string folder = RuntimeFolder();
+  return ReadWindow(folder, window) ? SocketOfPlace(folder, window >> kNumberBits) : "";
 }
 
 // Never destroyed: threads may still end, and messages arrive, while the process leaves.

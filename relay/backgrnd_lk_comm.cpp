@@ -47,7 +47,11 @@ bool BackgrndLkComm::AttachClient() {
 }
 
 void BackgrndLkComm::PostToClient(uint16_t code, uint16_t first, uint16_t second) {
-  if (FindClientWindow()) PostMessage(partner_, kStatusMessage, code, uint32_t{second} << 16 | first);
+  const auto post = [&] {
+    return PostMessage(partner_, kStatusMessage, code, uint32_t{second} << 16 | first);
+  };
+  // The window that was there the last time is mostly still there.
+  if (!post() && FindClientWindow()) post();
 }
 
 bool BackgrndLkComm::RaiseClientWindow() {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/message_pump.h"
 #include "prefs/tagged_scalar.h"
 #include "testing/temporary_home.h"
 
@@ -15,6 +16,23 @@ std::string SelectionBytes(const SelectionList& entries) {
   record.GetField("surl"_tag) = list;
   const std::string bytes(record.Data());
   return std::string{static_cast<char>(bytes.size()), 0, 0, 0} + bytes;
+}
+
+TEST(BackgrndLkComm, ReportsToAClientThatWasStartedAnew) {
+  const TemporaryHome home;
+  BackgrndLkComm relay([](RelayCommand, uint32_t) { return 0u; });
+  for (const uint16_t code : {1, 2}) {
+    uint32_t told = 0;
+    const auto onMessage = [&told](WindowHandle, uint32_t message, uint32_t wParam, uint32_t) {
+      if (message == kStatusMessage) told = wParam;
+      return 0u;
+    };
+    const WindowHandle client = CreateMessageWindow(kClientWindow, kClientWindow, onMessage);
+    relay.PostToClient(code, 0, 0);
+    PumpMessages();
+    EXPECT_EQ(told, code);
+    DestroyWindow(client);
+  }
 }
 
 TEST(SharedBlocks, TellsAnEmptySelectionFromNone) {

@@ -13,17 +13,18 @@ namespace {
 
 // A message that couldn't be delivered comes again with the next check, and so does one that was on its way
 // when the program was killed. Earlier files beside it go then, if it begins with all that they hold. Any
-// other may be the last copy of its message, and stays.
-void DeleteEarlierCopies(const FileSpec& message) {
+// other may be the last copy of its message, and stays. False when there were none.
+bool DeleteEarlierCopies(const FileSpec& message) {
   const std::string folder = message.GetDirectoryWithSlash();
   const auto files = FindFiles(folder + "*" + message.GetExtension());
-  if (!files || files->size() < 2) return;
+  if (!files || files->size() < 2) return false;
   const std::string text = ReadWholeFile(message.GetFullPath()).value_or("");
   for (const FileInfo& file : *files) {
     if (file.name == message.GetFileName() || file.size > text.size()) continue;
     const std::optional<std::string> earlier = ReadWholeFile(folder + file.name);
     if (earlier && text.starts_with(*earlier)) DeleteFilePath(folder + file.name);
   }
+  return true;
 }
 
 // Moves a message that can't be converted among the dead mail. `message.file` names it there.
@@ -44,6 +45,7 @@ LkFolderManipulator::LkFolderManipulator(BackgndStatusHandler& status, Conversio
 void LkFolderManipulator::SetAccount(const LkBackgndData& account) {
   account_ = &account;
   candidateCursor_ = 0;
+  hasEarlierFiles_ = true;
   outbox_.SetAccount(account);
 }
 
@@ -53,21 +55,22 @@ void LkFolderManipulator::ReconcileInboxUids(bool purgeVanished) {
 }
 
 bool LkFolderManipulator::MakeUniqueQimName(Pop3Message& message) {
-  return account_ && MakeUniqueFileSpec(message.file, FileSpec(account_->workFolder, true), ".QIM");
+  return account_ && MakeUniqueFile(message.file, FileSpec(account_->workFolder, true), ".QIM");
 }
 
 DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& message) {
   ZnFile stored;
-  if (!account_ || !MakeUniqueFileSpec(stored, FileSpec(account_->inboxFolder, true), ".EML")) {
+  if (!account_ || !MakeUniqueFile(stored, FileSpec(account_->inboxFolder, true), ".EML")) {
     return DeliveryResult::kNotStored;
   }
-  DeleteEarlierCopies(message.file);
+  const bool hadEarlierFiles = std::exchange(hasEarlierFiles_, true) && DeleteEarlierCopies(message.file);
   const int32_t result =
       convert_.ConvertInbound(account_->installFolder, account_->formName, message, stored.GetFullPath());
   DirectoryRecord record;
-  const bool isConverted = result == 0 && BaseDirFile::ReadFileHeader(stored, record);
-  if (!isConverted || !FlushToDisk(stored)) {
-    DeleteFileSpec(stored);
+  const bool isConverted =
+      result == 0 && stored.Open(kOpenRead | kOpenBinary) && BaseDirFile::ReadFileHeader(stored, record);
+  if (!isConverted || !stored.FlushContents() || !stored.Close()) {
+    stored.Delete();
     if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
     // Only a fault of the message itself makes it dead mail.
     if (result == 0 || IsFileFailure(result)) return DeliveryResult::kNotStored;
@@ -82,10 +85,11 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!account_->LeavesOnServer() && !record.Has(DirectoryRecord::kPartial)) record.SetUid({});
   if (!EnterInInbox(record, message.uid)) {
     const bool isListed = BaseDirFile(account_->inboxFolder, account_->inboxIndex).Find(record) >= 0;
-    if (!isListed) DeleteFileSpec(stored);  // nobody would ever find it
+    if (!isListed) stored.Delete();  // nobody would ever find it
     return DeliveryResult::kNotIndexed;
   }
   DeleteFileSpec(message.file);
+  hasEarlierFiles_ = hadEarlierFiles;
   if (record.GetPriority() == 1) message.newMailFiled = true;
   return DeliveryResult::kDelivered;
 }

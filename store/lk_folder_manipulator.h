@@ -49,6 +49,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   const LkBackgndData* account_ = nullptr;
   PartialRecords partialRecords_;
   int64_t candidateCursor_ = 0;  // where the inbox index was last added to
+  bool hasEarlierFiles_ = true;  // the work folder may hold remains of an earlier delivery
 };
 
 }  // namespace lark
