@@ -16,7 +16,6 @@
 #include "platform/message_box.h"
 #include "platform/message_queue.h"
 #include "platform/named_objects.h"
-#include "platform/processes.h"
 #include "platform/windows.h"
 #include "prefs/data_folders.h"
 #include "ticker/ticker_pictures.h"
@@ -251,11 +250,8 @@ void CLkTickerDlg::OnPreferencesAccepted(const DisplaySettings& before) {
   if (!settings_.display.hideWhenEmpty) show();
 }
 
-// The client lies beside the ticker, or where it was installed.
 void CLkTickerDlg::StartClient() {
-  const std::string program = LoadString(TickerText::kClientProgram);
-  const std::string folder = RecordedInstallPath();
-  if (StartProcess(program) || (!folder.empty() && StartProcess(folder + "\\" + program))) return;
+  if (StartCompanion(LoadString(TickerText::kClientProgram))) return;
   MessageBox(kNoWindow, LoadString(TickerText::kCantRunClient), LoadString(TickerText::kBoxTitle),
              kBoxOk | kBoxIconExclamation | kBoxTaskModal);
 }

@@ -15,6 +15,7 @@
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/desktop_test_support.h"
 #include "platform/message_box_test_support.h"
+#include "platform/settings.h"
 #include "ticker/ticker_test_support.h"
 
 namespace lark {
@@ -209,6 +210,8 @@ TEST_F(CLkTickerDlgTest, ComesBackFromAScreenThatIsGone) {
 }
 
 TEST_F(CLkTickerDlgTest, SaysThatTheClientIsMissing) {
+  WriteRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text(),
+                    home_.Path());
   Open();
   ScriptedBoxes boxes;
   boxes.Expect("\"Can't run Larkspire Pro\"", kAnswerOk);
