@@ -24,6 +24,7 @@ class Outbox {
     VELLO_File file(params_.desktopMessagePath);
     file.Open(EngineOpen::kReadWrite);
     message.Store(file);
+    file.Close();
   }
   ~Outbox() { std::filesystem::remove_all(folder_); }
 

@@ -30,8 +30,10 @@ void LeaveOutEndOfData(FileStream& message) {
   constexpr std::string_view kEndOfData = "\r\n.\r\n";
   constexpr int64_t kLastLine = 3;
   const int64_t length = message.Available();
+  message.PeekBlock();  // from here on a short message lies in the stream's buffer
   char end[kEndOfData.size()];
-  message.SetRange(std::max<int64_t>(length - std::ssize(end), 0), FileStream::kToEnd);
+  const int64_t endSize = std::min(length, std::ssize(end));
+  message.SetRange(length - endSize, endSize);
   const bool hasEndOfData = std::string_view(end, message.Read(end, sizeof end)) == kEndOfData;
   message.SetRange(0, hasEndOfData ? length - kLastLine : length);
 }
@@ -47,6 +49,7 @@ void RunInboundConversion(const ConversionParams& params) {
   InternetToLarkspire converter(message, destination, Str255(params.supportFolder), params.defaultCharset);
   const bool undecoded = params.conversionMode == ConversionParams::kWriteUndecoded;
   const DirectoryRecord record = undecoded ? converter.WriteUndecodableMessage() : converter.Convert();
+  destination.Flush();
   if (!destination.Close()) throw mac_error(kMacInputOutput);
   std::copy_n(record.Bytes().begin(), std::min(record.Bytes().size(), params.directoryRecord.size()),
               params.directoryRecord.begin());
@@ -70,6 +73,7 @@ void RunOutboundConversion(const ConversionParams& params, const OutboundFlags& 
   auto message = std::make_unique<FileStream>(source);
   destination.Open(EngineOpen::kReadWrite);
   LarkspireToInternet().Convert(std::move(message), destination, flags, options, kGenerator);
+  destination.Flush();
   if (!destination.Close()) throw mac_error(kMacInputOutput);
 }
 

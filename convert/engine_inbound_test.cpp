@@ -101,6 +101,7 @@ TEST_F(ConvertInboundTest, ReportsWhatEndedTheConversion) {
   params_.progressCallback = {};
 
   params_.workFolder = home_.Path("Gone");
+  home_.Write("1.QIM", "\r\n\r\n" + std::string(100'000, 'x'));
   EXPECT_LT(ConvertInbound(params_), 0);
   EXPECT_EQ(Stored(), "");
   EXPECT_EQ(record_[4], 0) << "the record is only for messages that were stored";

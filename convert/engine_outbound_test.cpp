@@ -21,6 +21,7 @@ class ConvertOutboundTest : public testing::Test {
     VELLO_File file(params_.desktopMessagePath);
     file.Open(EngineOpen::kReadWrite);
     message.Store(file);
+    file.Close();
   }
 
   int32_t Convert() const { return ConvertOutbound(params_, &flags_, &options_); }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <iterator>
+#include <utility>
 
 namespace lark {
 namespace {
@@ -84,10 +85,11 @@ void AsyncSocket::OnAccepted() {
   Watch();
 }
 
-int AsyncSocket::OnReceived() {
+int AsyncSocket::OnReceived(bool isDrained) {
   std::lock_guard lock(mutex_);
   isReadAwake_ = true;
-  if (events_ != 0 && phase_ == Phase::kConnected) LookAtData();
+  const bool mayHaveMore = std::exchange(hasMissedData_, false) || hasEnded_ || !isDrained;
+  if (mayHaveMore && events_ != 0 && phase_ == Phase::kConnected) LookAtData();
   return resetError_;
 }
 
@@ -129,7 +131,14 @@ void AsyncSocket::OnConnectedReady(uint32_t epollEvents) {
     isWriteAwake_ = false;
     Post(kSocketWrite, 0);
   }
-  if (isReadAwake_) LookAtData();
+  if (epollEvents & (EPOLLRDHUP | EPOLLHUP | EPOLLERR)) hasEnded_ = true;
+  if (!isReadAwake_) {
+    hasMissedData_ = true;
+  } else if (hasEnded_) {
+    LookAtData();
+  } else if (epollEvents & EPOLLIN) {
+    TellOfData();
+  }
 }
 
 // Tells waiting data from the end of the connection.
@@ -142,6 +151,10 @@ void AsyncSocket::LookAtData() {
     resetError_ = SocketErrorNumber(errno);
     return OnClosed(resetError_);
   }
+  TellOfData();
+}
+
+void AsyncSocket::TellOfData() {
   isReadAwake_ = false;
   Post(kSocketRead, 0);
 }

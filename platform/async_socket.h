@@ -20,7 +20,7 @@ void HandleSocketEvents(SocketHandle socket, uint32_t epollEvents);
 
 // One socket of the host and what its window wants to hear. An event that was posted is asleep until the call
 // that consumes it wakes it again. The host tells of each change once, so whoever wakes an event also looks
-// whether it holds already.
+// whether it holds already, unless nothing can have come meanwhile.
 class AsyncSocket {
  public:
   enum class Phase { kFresh, kConnecting, kConnected, kListening, kClosedByPeer };
@@ -46,7 +46,8 @@ class AsyncSocket {
   // After the host's calls.
   void OnAccepted();
   // Answers the error number of a reset that was told as an event, and that the host's calls no longer show.
-  int OnReceived();
+  // `isDrained` when the host had less than was asked for.
+  int OnReceived(bool isDrained);
   void OnSendWouldBlock();
 
   // Something has changed, as epoll says.
@@ -57,6 +58,7 @@ class AsyncSocket {
   void OnConnectOver();
   void OnConnectedReady(uint32_t epollEvents);
   void LookAtData();
+  void TellOfData();
   void OnClosed(int error);
   int TakeHostError();
   void Post(uint32_t event, int error);
@@ -72,6 +74,8 @@ class AsyncSocket {
   uint32_t message_ = 0;
   uint32_t events_ = 0;
   bool isReadAwake_ = true;
+  bool hasMissedData_ = false;  // some came while the read event was asleep
+  bool hasEnded_ = false;       // the peer sends no more; what it has sent may still wait
   bool isWriteAwake_ = true;
   int resetError_ = 0;
 };

@@ -239,7 +239,7 @@ int ReceiveSocket(SocketHandle handle, void* buffer, int size) {
     received = recv(socket->Descriptor(), buffer, static_cast<size_t>(size), 0);
   } while (received < 0 && errno == EINTR);
   if (received < 0) Failed();
-  const int resetError = socket->OnReceived();
+  const int resetError = socket->OnReceived(received < size);
   if (received == 0 && size > 0 && resetError != 0) return FailedWith(resetError), -1;
   return static_cast<int>(received);
 }

@@ -130,7 +130,7 @@ void ThreadQueue::ForgetSocket(int descriptor) { epoll_ctl(epoll_, EPOLL_CTL_DEL
 
 int ThreadQueue::Descriptor() {
   std::lock_guard lock(mutex_);
-  isSleptOn_ = true;
+  isWatched_ = true;
   UpdateWakeUp();
   return epoll_;
 }
@@ -170,6 +170,11 @@ void ThreadQueue::LookAround(std::optional<std::chrono::milliseconds> limit) {
   const int timeout = limit ? static_cast<int>(std::clamp<int64_t>(limit->count(), 0, INT32_MAX)) : -1;
   std::array<epoll_event, 64> events;
   const int count = epoll_wait(epoll_, events.data(), static_cast<int>(events.size()), timeout);
+  if (isAsleep_) {
+    std::lock_guard lock(mutex_);
+    isAsleep_ = false;
+    UpdateWakeUp();
+  }
   for (int i = 0; i < count; ++i) {
     if (events[i].data.u64 > kTimers) {
       HandleSocketEvents(static_cast<uint32_t>(events[i].data.u64), events[i].events);
@@ -218,12 +223,9 @@ bool ThreadQueue::Wait(std::optional<std::chrono::milliseconds> limit) {
   const Clock::time_point start = Clock::now();
   std::unique_lock lock(mutex_);
   if (HasNews()) return true;
-  const bool wasSleptOn = std::exchange(isSleptOn_, true);
+  isAsleep_ = true;
   lock.unlock();
   LookAround(limit);
-  lock.lock();
-  isSleptOn_ = wasSleptOn;
-  UpdateWakeUp();
   return !limit || Clock::now() - start < *limit;
 }
 
@@ -278,7 +280,7 @@ void ThreadQueue::Close() {
 }
 
 void ThreadQueue::UpdateWakeUp() {
-  const bool shouldWake = isSleptOn_ && HasNews();
+  const bool shouldWake = (isWatched_ || isAsleep_) && HasNews();
   if (shouldWake == isAwake_) return;
   if (shouldWake) {
     eventfd_write(wakeUp_, 1);

@@ -98,7 +98,8 @@ class ThreadQueue {
   std::deque<Message> posted_;
   std::optional<uint32_t> quit_;
   bool quitWasSeen_ = false;
-  bool isSleptOn_ = false;  // somebody sleeps on the descriptor, or may
+  bool isWatched_ = false;  // an outer event loop may sleep on the descriptor
+  bool isAsleep_ = false;   // the thread itself does
   bool isAwake_ = false;
   bool isClosed_ = false;
   std::vector<Timer> timers_;

@@ -56,7 +56,6 @@ TEST_F(AppleSingle, HoldsTheWholeFile) {
     EXPECT_EQ(file.finderFlags, 0x0100);
     EXPECT_EQ(file.creationTime - AppleSingleBaseTime(), 1);
     EXPECT_EQ(file.modificationTime - AppleSingleBaseTime(), -1);
-    EXPECT_EQ(conversion.CountWorkFiles(), 1u) << "the data fork waits there";
     EXPECT_EQ(file.ReadToEnd(), "Hello");
     file.SwitchToResourceFork();
     EXPECT_EQ(file.ReadToEnd(), "RR");

@@ -66,13 +66,16 @@ std::optional<FourCharCode> ParseCode(std::string_view field) {
 
 }  // namespace
 
-ContentMapping::ContentMapping(std::string_view path) {
-  const std::string text = ReadWholeFile(path).value_or(std::string(kCommonKinds));
+const std::vector<ContentMapping::Record>& ContentMapping::Records() const {
+  if (records_) return *records_;
+  records_.emplace();
+  const std::string text = ReadWholeFile(path_).value_or(std::string(kCommonKinds));
   std::string_view rest = text;
   while (!rest.empty()) {
-    if (auto record = ParseRecordLine(TakeUntil(rest, "\r\n"))) records_.push_back(*std::move(record));
+    if (auto record = ParseRecordLine(TakeUntil(rest, "\r\n"))) records_->push_back(*std::move(record));
     if (!rest.empty()) rest.remove_prefix(1);
   }
+  return *records_;
 }
 
 std::optional<ContentMapping::Record> ContentMapping::ParseRecordLine(std::string_view line) {
@@ -89,25 +92,25 @@ std::optional<ContentMapping::Record> ContentMapping::ParseRecordLine(std::strin
 }
 
 ContentMapping::MimeType ContentMapping::MimeTypeForExtension(std::string_view extension) const {
-  for (const Record& record : records_) {
+  for (const Record& record : Records()) {
     if (EqualNoCase(record.extension, extension)) return record.mime;
   }
   return {};
 }
 
 ContentMapping::MimeType ContentMapping::MimeTypeForMacType(FourCharCode type, FourCharCode creator) const {
-  for (const Record& record : records_) {
+  for (const Record& record : Records()) {
     if (record.typeCode == type && record.creatorCode == creator) return record.mime;
   }
   return {};
 }
 
 bool ContentMapping::KnowsMacTypes() const {
-  return std::ranges::any_of(records_, [](const Record& record) { return record.typeCode.has_value(); });
+  return std::ranges::any_of(Records(), [](const Record& record) { return record.typeCode.has_value(); });
 }
 
 ContentMapping::MacType ContentMapping::MacTypeForExtension(std::string_view extension) const {
-  for (const Record& record : records_) {
+  for (const Record& record : Records()) {
     if (EqualNoCase(record.extension, extension)) return record.Mac();
   }
   return {};
@@ -115,7 +118,7 @@ ContentMapping::MacType ContentMapping::MacTypeForExtension(std::string_view ext
 
 ContentMapping::MacType ContentMapping::MacTypeForMimeType(std::string_view type,
                                                            std::string_view subtype) const {
-  for (const Record& record : records_) {
+  for (const Record& record : Records()) {
     if (EqualNoCase(record.mime.type, type) && EqualNoCase(record.mime.subtype, subtype)) return record.Mac();
   }
   return {};

@@ -25,8 +25,8 @@ class ContentMapping {
     bool operator==(const MacType&) const = default;
   };
 
-  // Without the file a table of common kinds serves.
-  explicit ContentMapping(std::string_view path);
+  // The file is read when the first answer is wanted. Without it a table of common kinds serves.
+  explicit ContentMapping(std::string_view path) : path_(path) {}
 
   // Whether it can tell anything by Macintosh codes.
   bool KnowsMacTypes() const;
@@ -49,7 +49,10 @@ class ContentMapping {
 
   static std::optional<Record> ParseRecordLine(std::string_view line);
 
-  std::vector<Record> records_;
+  const std::vector<Record>& Records() const;
+
+  std::string path_;
+  mutable std::optional<std::vector<Record>> records_;
 };
 
 }  // namespace lark

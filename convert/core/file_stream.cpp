@@ -9,13 +9,23 @@ namespace {
 constexpr int64_t kSmallestBuffer = 2048;
 constexpr int64_t kLargestBuffer = 32768;
 
+// Never smaller than the smallest, even over an empty file: the file may grow and the range with it.
+size_t BufferSize(int64_t wanted) {
+  return static_cast<size_t>(std::clamp(wanted, kSmallestBuffer, kLargestBuffer));
+}
+
 }  // namespace
 
 FileStream::FileStream(const VELLO_File& file, int64_t bufferSize) : file_(file), rangeEnd_(file_.GetSize()) {
-  // Never smaller than the smallest, even over an empty file: the file may grow and the range with it.
-  int64_t wanted = bufferSize < 0 ? rangeEnd_ : std::min(bufferSize, rangeEnd_);
-  buffer_.resize(static_cast<size_t>(std::clamp(wanted, kSmallestBuffer, kLargestBuffer)));
+  buffer_.resize(BufferSize(bufferSize < 0 ? rangeEnd_ : std::min(bufferSize, rangeEnd_)));
 }
+
+FileStream::FileStream(const VELLO_File& file, int64_t start, int64_t length)
+    : file_(file),
+      rangeStart_(start),
+      rangeEnd_(length < 0 ? file_.GetSize() : start + length),
+      windowPosition_(start),
+      buffer_(BufferSize(rangeEnd_ - start)) {}
 
 bool FileStream::IsInWindow(int64_t position) const {
   return cur_ && position >= windowPosition_ && position <= PositionOf(end_);
@@ -38,8 +48,7 @@ void FileStream::SetRange(int64_t start, int64_t length) {
 }
 
 std::unique_ptr<FileStream> FileStream::MakeSubStream(int64_t start, int64_t length) const {
-  auto part = std::make_unique<FileStream>(file_, length);
-  part->SetRange(start, length);
+  std::unique_ptr<FileStream> part(new FileStream(file_, start, length));
   if (IsInWindow(start)) {
     const char* known = buffer_.data() + (start - windowPosition_);
     auto count = std::min({static_cast<size_t>(end_ - known), part->buffer_.size(),
@@ -104,7 +113,7 @@ std::optional<int64_t> FileStream::FindBytes(std::string_view pattern, std::stri
       return position;
     }
   }
-  EmptyWindow(rangeEnd_);
+  Skip(Available());
   return std::nullopt;
 }
 

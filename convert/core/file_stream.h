@@ -44,6 +44,8 @@ class FileStream : public ByteStream {
   bool Refill() override;
 
  private:
+  FileStream(const VELLO_File& file, int64_t start, int64_t length);
+
   int64_t PositionOf(const char* byte) const { return windowPosition_ + (byte ? byte - buffer_.data() : 0); }
   bool IsInWindow(int64_t position) const;
   void EmptyWindow(int64_t position);

@@ -1,7 +1,9 @@
 #include "convert/core/vello_file.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
+#include <utility>
 
 #include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
@@ -39,19 +41,141 @@ int32_t MacErrorFromErrno(FileError error) {
   }
 }
 
-void VELLO_File::Open(EngineOpen mode) {
-  file_.reset();
-  auto file = std::make_shared<File>();
-  if (mode == EngineOpen::kRead) {
-    Check(file->Open(name_.View(), FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting));
+// The open file that copies share.
+class VELLO_File::Contents {
+ public:
+  // A scratch file, which comes onto the disk only when it becomes too large to wait in memory.
+  Contents() : isScratch_(true), isNew_(true) {}
+  Contents(std::string_view path, EngineOpen mode);
+  ~Contents() { CloseFile(); }
+  Contents(const Contents&) = delete;
+  Contents& operator=(const Contents&) = delete;
+
+  bool IsOpen() const { return isOpen_; }
+  bool Close();
+  FileError Flush();
+
+  int64_t Size() const;
+  void SetSize(int64_t size);
+  void Read(size_t count, void* buffer);
+  void Write(size_t count, const void* buffer);
+
+  int64_t position = 0;
+
+ private:
+  int64_t WaitingSize() const { return static_cast<int64_t>(waiting_.size()); }
+  File& FileOnDisk();
+  // With all that waits in it.
+  File& FileAtPosition();
+  bool CloseFile();
+
+  File file_;
+  bool isOpen_ = true;
+  bool isScratch_ = false;
+  Str255 scratchName_;
+  // The beginning of a new file lies on the disk, and the rest waits.
+  bool isNew_ = false;
+  int64_t onDisk_ = 0;
+  std::string waiting_;
+};
+
+VELLO_File::Contents::Contents(std::string_view path, EngineOpen mode) : isNew_(mode != EngineOpen::kRead) {
+  if (isNew_) {
+    const auto access = mode == EngineOpen::kWrite ? FileAccess::kWrite : FileAccess::kReadWrite;
+    Check(file_.Open(path, access, FileShare::kNone, FileCreate::kCreateAlways));
   } else {
-    auto access = mode == EngineOpen::kWrite ? FileAccess::kWrite : FileAccess::kReadWrite;
-    Check(file->Open(name_.View(), access, FileShare::kNone, FileCreate::kCreateAlways));
+    Check(file_.Open(path, FileAccess::kRead, FileShare::kReadWrite, FileCreate::kOpenExisting));
   }
-  file_ = std::move(file);
 }
 
-bool VELLO_File::Close() { return !IsOpen() || file_->Close() == FileError::kNone; }
+File& VELLO_File::Contents::FileOnDisk() {
+  if (isScratch_ && !file_.IsOpen()) {
+    scratchName_ = MakeUniqueWorkFileName("Vello", "tmp");
+    Check(
+        file_.Open(scratchName_.View(), FileAccess::kReadWrite, FileShare::kNone, FileCreate::kOpenExisting));
+  }
+  return file_;
+}
+
+File& VELLO_File::Contents::FileAtPosition() {
+  Check(Flush());
+  Check(FileOnDisk().Seek(static_cast<uint64_t>(position)));
+  return file_;
+}
+
+FileError VELLO_File::Contents::Flush() {
+  if (waiting_.empty()) return FileError::kNone;
+  File& file = FileOnDisk();
+  file.Seek(static_cast<uint64_t>(onDisk_));
+  const FileError result = file.Write(waiting_.data(), waiting_.size());
+  if (result != FileError::kNone) return result;
+  onDisk_ += WaitingSize();
+  waiting_.clear();
+  return result;
+}
+
+bool VELLO_File::Contents::Close() {
+  const bool isWritten = isScratch_ || Flush() == FileError::kNone;
+  return CloseFile() && isWritten;
+}
+
+bool VELLO_File::Contents::CloseFile() {
+  isOpen_ = false;
+  const FileError result = file_.Close();
+  if (!scratchName_.IsEmpty()) DeleteFile(scratchName_.View());
+  scratchName_ = {};
+  return result == FileError::kNone;
+}
+
+int64_t VELLO_File::Contents::Size() const {
+  if (isNew_) return onDisk_ + WaitingSize();
+  const std::optional<uint64_t> size = file_.Size();
+  if (!size) throw mac_error(kMacInputOutput);
+  return static_cast<int64_t>(*size);
+}
+
+void VELLO_File::Contents::SetSize(int64_t size) {
+  if (isNew_ && size >= onDisk_ && size <= Size())
+    return waiting_.resize(static_cast<size_t>(size - onDisk_));
+  Check(Flush());
+  Check(FileOnDisk().SetSize(static_cast<uint64_t>(size)));
+  onDisk_ = size;
+}
+
+void VELLO_File::Contents::Read(size_t count, void* buffer) {
+  const int64_t offset = position - onDisk_;
+  std::optional<size_t> size = 0;
+  if (!isNew_ || offset < 0) {
+    size = FileAtPosition().Read(buffer, count);
+  } else if (offset < WaitingSize()) {
+    size = waiting_.copy(static_cast<char*>(buffer), count, static_cast<size_t>(offset));
+  }
+  if (size != count) throw mac_error(size ? kMacEndOfFile : kMacInputOutput);
+  position += static_cast<int64_t>(count);
+}
+
+void VELLO_File::Contents::Write(size_t count, const void* buffer) {
+  constexpr size_t kMostWaiting = 64 << 10;
+  const int64_t offset = position - onDisk_;
+  if (isNew_ && offset >= 0 && offset <= WaitingSize()) {
+    waiting_.replace(static_cast<size_t>(offset), count, static_cast<const char*>(buffer), count);
+    position += static_cast<int64_t>(count);
+    if (waiting_.size() > kMostWaiting) Check(Flush());
+  } else {
+    Check(FileAtPosition().Write(buffer, count));
+    position += static_cast<int64_t>(count);
+    onDisk_ = std::max(onDisk_, position);
+  }
+}
+
+void VELLO_File::Open(EngineOpen mode) {
+  contents_.reset();
+  contents_ = std::make_shared<Contents>(name_.View(), mode);
+}
+
+bool VELLO_File::IsOpen() const { return contents_ && contents_->IsOpen(); }
+bool VELLO_File::Close() { return !IsOpen() || contents_->Close(); }
+void VELLO_File::Flush() { Check(OpenContents().Flush()); }
 
 bool VELLO_File::Exists() const { return HasName() && DoesPathExist(name_.View()); }
 bool VELLO_File::Delete() { return DeleteFile(name_.View()) == FileError::kNone; }
@@ -62,30 +186,23 @@ bool VELLO_File::Rename(const Str255& newPath) {
   return true;
 }
 
-int64_t VELLO_File::GetSize() const {
-  auto size = OpenFile().Size();
-  if (!size) throw mac_error(kMacInputOutput);
-  return static_cast<int64_t>(*size);
-}
-
-void VELLO_File::SetSize(int64_t size) { Check(OpenFile().SetSize(static_cast<uint64_t>(size))); }
-int64_t VELLO_File::Tell() const { return static_cast<int64_t>(OpenFile().Tell()); }
+int64_t VELLO_File::GetSize() const { return OpenContents().Size(); }
+void VELLO_File::SetSize(int64_t size) { OpenContents().SetSize(size); }
+int64_t VELLO_File::Tell() const { return OpenContents().position; }
 
 int64_t VELLO_File::Seek(SeekFrom from, int64_t offset) {
-  int64_t position = from == SeekFrom::kEnd ? GetSize() + offset : offset;
+  const int64_t position = from == SeekFrom::kEnd ? GetSize() + offset : offset;
   if (position < 0) throw mac_error(kMacPositionBeforeStart);
-  Check(OpenFile().Seek(static_cast<uint64_t>(position)));
-  return position;
+  return OpenContents().position = position;
 }
 
 void VELLO_File::Read(size_t count, void* buffer) {
-  const std::optional<size_t> read = OpenFile().Read(buffer, count);
-  if (read != count) throw mac_error(read ? kMacEndOfFile : kMacInputOutput);
+  OpenContents().Read(count, buffer);
   CheckProgress();
 }
 
 void VELLO_File::Write(size_t count, const void* buffer) {
-  Check(OpenFile().Write(buffer, count));
+  OpenContents().Write(count, buffer);
   CheckProgress();
 }
 
@@ -102,13 +219,12 @@ void VELLO_File::SetDates(int64_t access, int64_t modification) {
   Check(SetFileTimes(name_.View(), now, now));
 }
 
-File& VELLO_File::OpenFile() const {
+VELLO_File::Contents& VELLO_File::OpenContents() const {
   if (!IsOpen()) throw mac_error(kMacInputOutput);
-  return *file_;
+  return *contents_;
 }
 
 Str255 MakeUniqueWorkFileName(std::string_view prefix, std::string_view extension) {
-  constexpr unsigned kOwnerOnly = 0600;
   constexpr size_t kNameLength = 8;
   size_t digits = kNameLength - std::min(prefix.size(), kNameLength);
   int names = 1;
@@ -122,30 +238,14 @@ Str255 MakeUniqueWorkFileName(std::string_view prefix, std::string_view extensio
     path.Append(".");
     path.Append(extension);
 
-    File file;
-    FileError error =
-        file.Open(path.View(), FileAccess::kWrite, FileShare::kNone, FileCreate::kCreateNew, kOwnerOnly);
+    const FileError error = CreateNewFile(path.View());
     if (error == FileError::kNone) return path;
-    if (error != FileError::kExists && error != FileError::kAlreadyExists) {
-      throw mac_error(MacErrorFromErrno(error));
-    }
+    if (error != FileError::kExists) throw mac_error(MacErrorFromErrno(error));
   }
   throw mac_error(kMacInputOutput);
 }
 
-ScratchFile::ScratchFile(std::string_view prefix, std::string_view extension)
-    : file_(MakeUniqueWorkFileName(prefix, extension)) {
-  try {
-    file_.Open(EngineOpen::kReadWrite);
-  } catch (...) {
-    file_.Delete();
-    throw;
-  }
-}
-
-ScratchFile::~ScratchFile() {
-  file_.Close();
-  file_.Delete();
-}
+ScratchFile::ScratchFile() : file_(std::make_shared<VELLO_File::Contents>()) {}
+ScratchFile::~ScratchFile() { file_.Close(); }
 
 }  // namespace lark

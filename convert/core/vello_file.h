@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 #include "convert/core/str255.h"
 #include "platform/files.h"
@@ -22,6 +23,9 @@ enum class SeekFrom { kStart, kEnd };
 // Copies share the open file: closing one closes all, and the last one to go closes it. Failures are thrown
 // as mac_error. Every read and write polls the progress of the running conversion and throws vello_failure
 // {-6, 'cncl'} when the caller cancelled it.
+//
+// A file that is written comes in many small pieces, and nobody else can open it meanwhile: the last ones
+// wait in memory until there are enough of them, or until Flush.
 class VELLO_File {
  public:
   VELLO_File() = default;
@@ -30,9 +34,10 @@ class VELLO_File {
   explicit VELLO_File(const Str255& path) : name_(path) {}
 
   void Open(EngineOpen mode);
+  void Flush();
   // False when the last bytes couldn't be written. A file that isn't open closes well.
   bool Close();
-  bool IsOpen() const { return file_ && file_->IsOpen(); }
+  bool IsOpen() const;
 
   bool HasName() const { return !name_.IsEmpty(); }
   const Str255& GetName() const { return name_; }
@@ -59,10 +64,14 @@ class VELLO_File {
   void SetDates(int64_t access, int64_t modification);
 
  private:
-  File& OpenFile() const;
+  friend class ScratchFile;
+  class Contents;
+
+  explicit VELLO_File(std::shared_ptr<Contents> contents) : contents_(std::move(contents)) {}
+  Contents& OpenContents() const;
 
   Str255 name_;
-  std::shared_ptr<File> file_;
+  std::shared_ptr<Contents> contents_;
 };
 
 // The engine's number for a file error of the platform; -36 for those without one of their own.
@@ -73,10 +82,11 @@ int32_t MacErrorFromErrno(FileError error);
 // "tmp" give "Vello000.tmp"). mac_error -36 when all numbers are taken. The caller deletes the file.
 Str255 MakeUniqueWorkFileName(std::string_view prefix, std::string_view extension);
 
-// A work file that is open for writing and reading, and is deleted together with this object.
+// A work file that is open for writing and reading, and goes with this object. It lies in memory while it is
+// small.
 class ScratchFile {
  public:
-  explicit ScratchFile(std::string_view prefix = "Vello", std::string_view extension = "tmp");
+  ScratchFile();
   ~ScratchFile();
   ScratchFile(const ScratchFile&) = delete;
   ScratchFile& operator=(const ScratchFile&) = delete;

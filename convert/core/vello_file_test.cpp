@@ -125,8 +125,19 @@ TEST_F(ScratchFileTest, GivesUpWhenAllNamesAreTaken) {
 TEST_F(ScratchFileTest, GoesWithItsObject) {
   {
     ScratchFile scratch;
-    scratch.GetFile().Write("work");
+    VELLO_File& file = scratch.GetFile();
+    file.Write("work");
+    EXPECT_FALSE(VELLO_File(folder + "Vello000.tmp").Exists()) << "a short text needs no file";
+    file.Write(std::string(100'000, 'x'));
     EXPECT_TRUE(VELLO_File(folder + "Vello000.tmp").Exists());
+    file.Write("end");
+    EXPECT_EQ(file.GetSize(), 100'007);
+    for (const int64_t position : {0, 100'003}) {
+      char text[4];
+      file.Seek(SeekFrom::kStart, position);
+      file.Read(sizeof text, text);
+      EXPECT_EQ(std::string(text, sizeof text), position == 0 ? "work" : "xend");
+    }
   }
   EXPECT_FALSE(VELLO_File(folder + "Vello000.tmp").Exists());
 }

@@ -36,6 +36,16 @@ TEST(InternetToLarkspire, EnclosesTheReceivedHeader) {
   EXPECT_EQ(mail.Record().GetHeaderCode(), FourChars("LKP3"));
 }
 
+TEST(InternetToLarkspire, ShowsJapaneseSendersWhateverTheirMailerDeclares) {
+  const std::string_view stored = "\x93\xFA\x96\x7B";
+  for (std::string_view name :
+       {"\x1B$BF|K\\\x1B(B", "\"\x1B$BF|K\\\x1B(B\"", "=?iso-2022-jp?B?GyRCRnxLXBsoQg==?="}) {
+    InboundMail mail("From: " + std::string(name) + " <a@x.org>\n\n");
+    mail.Params().defaultCharset = 25;
+    EXPECT_EQ(mail.Convert().Record().GetCorrespondent(), stored) << name;
+  }
+}
+
 TEST(InternetToLarkspire, EnclosesATextThatIsTooLongToShow) {
   std::string text, line = "0123456789\n";
   while (text.size() < 40000) text += line;
@@ -100,16 +110,12 @@ TEST(InternetToLarkspire, EnclosesTheMessageWhereItsFilesDontFit) {
 }
 
 TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
-  // A Macintosh file whose first fork has to wait in a work file, and a folder that has room for one only.
+  // The client's own form of the message, which is to be carried over, is damaged.
   const std::string message =
-      "Subject: A file\nMIME-Version: 1.0\nContent-Type: application/applefile\n"
-      "Content-Transfer-Encoding: "
-      "base64\n\nAAUWAAACAAAAAAAAAAAAAAAAAAAAAAAAAAIAAAABAAAAMgAAAAMAAAACAAAANQAAAAFhYmNy\n";
+      "Subject: x\nMIME-Version: 1.0\nContent-Type: multipart/alternative; boundary=b\n\n"
+      "--b\n\nHi\n--b\nContent-Type: application/larkspire\n\n" +
+      std::string(400, '~') + "\n--b--\n";
   InboundMail mail(message);
-  for (int i = 1; i < 1000; ++i) {
-    const std::string name = "Vello" + NumberToPaddedText(i, 3) + ".tmp";
-    ASSERT_EQ(WriteWholeFile(mail.Params().workFolder + name, ""), FileError::kNone);
-  }
   mail.Convert();
   ReadLKRemote reader = mail.Reader();
   const MessageEnvelope envelope = reader.ReadMessageInfo(2);
@@ -120,7 +126,6 @@ TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
   std::string received = message;
   std::replace(received.begin(), received.end(), '\n', '\r');
   EXPECT_EQ(mail.Body(), received);
-  EXPECT_EQ(mail.CountWorkFiles(), 999u);
 }
 
 TEST(InternetToLarkspire, DoesWithoutADamagedForm) {
