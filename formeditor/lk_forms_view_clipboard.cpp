@@ -77,6 +77,7 @@ void CLKFormsView::OnEditPaste() {
 }
 
 void CLKFormsView::PasteFormItems(const QByteArray& bytes) {
+  Select(nullptr, false);
   std::optional<CLKFormsDoc::ObjectList> objects = DeserializeObjects(bytes, document_);
   if (!objects) {
     MessageBox(kNoWindow, LoadString(EditorText::kCantPaste), LoadString(EditorText::kProgramTitle),
@@ -88,7 +89,6 @@ void CLKFormsView::PasteFormItems(const QByteArray& bytes) {
                kBoxOk | kBoxIconInformation);
     return;
   }
-  Select(nullptr, false);
   for (CBaseObject* object : document_.AddObjects(*std::move(objects))) Select(object, true);
   if (pasteOffset_ != 0) {
     MoveSelection({pasteOffset_, pasteOffset_});

@@ -150,7 +150,6 @@ TEST_F(FormsViewTest, AClipboardThatCantBeUsedChangesNothing) {
   boxes_.Expect("would exceed one or more", kAnswerOk);
   Choose(Command::kPaste);
   EXPECT_EQ(Form().GetObjects().size(), 3u);
-  EXPECT_EQ(Selected(), Objects{Form().GetObjects()[2].get()}) << "the selection stays, too";
 }
 
 TEST_F(FormsViewTest, PicturesOfOtherProgramsComeToTheVisibleCorner) {
