@@ -189,6 +189,18 @@ TEST_F(EditorWindowTest, ASecondEditorOnlyBringsTheFirstToTheFront) {
   EXPECT_FALSE(Frame().isMinimized());
 }
 
+TEST_F(EditorWindowTest, PrintsTheFormOnOnePage) {
+  DrawSubject();
+  Draw(Command::kEllipseTool, {600, 900, 100, 50});
+  QPrinter printer;
+  printer.setOutputFormat(QPrinter::PdfFormat);
+  printer.setOutputFileName(QString::fromStdString(HostPath(home_.Path("form.pdf"))));
+  View().Print(printer);
+  const std::string pdf = home_.Read("form.pdf");
+  EXPECT_TRUE(pdf.starts_with("%PDF"));
+  EXPECT_NE(pdf.find("/Count 1\n"), pdf.npos);
+}
+
 TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
   DrawSubject();
   for (const int answer : {kAnswerCancel, kAnswerNo}) {
