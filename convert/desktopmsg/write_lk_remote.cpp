@@ -27,17 +27,19 @@ std::string StoredNameOfAuthor(const MessageEnvelope& envelope) {
   return {};
 }
 
-// A plain name, whatever the sender wrote: it must lead to no other folder.
+// A plain name, whatever the sender wrote: it must lead to no other folder. What can't stand in a file name
+// becomes "_", so that "Invoice 12/2024" keeps its number.
 Str255 StoredFileName(const Str255& name, size_t maximum) {
   std::string plain;
   bool isTrail = false;  // the second half of a Japanese letter may look like a backslash
   for (const uint8_t c : name.View()) {
-    if (c >= ' ' && c != '/' && (c != '\\' || isTrail)) plain.push_back(static_cast<char>(c));
+    const bool isForbidden = c < ' ' || c == 0x7F || c == '/' || c == ':' || (c == '\\' && !isTrail);
+    plain.push_back(isForbidden ? '_' : static_cast<char>(c));
     isTrail = !isTrail && IsShiftJisLead(c);
   }
-  Str255 stored(plain);
-  StripColons(stored);
-  return ShortenFileName(stored, maximum);
+  if (plain.find_first_not_of('.') == plain.npos)
+    plain.assign(plain.size(), '_');  // the folder or its parent
+  return ShortenFileName(Str255(plain), maximum);
 }
 
 }  // namespace

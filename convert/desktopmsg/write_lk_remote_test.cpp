@@ -85,13 +85,13 @@ TEST(WriteLKRemote, WritesTheFormatByteForByte) {
   writer.AddEnclosure(info, &data, nullptr);
   writer.Finish();
   const std::string record =
-      "\x06"
-      "ab.txt" +
-      Zeros(57) + "TEXTttxt\x3D\x8E\0\0\0\x05\0\0\0\0\xB2\x94\x26\x03\xB2\x94\x26\x04"s;
+      "\x07"
+      "a_b.txt" +
+      Zeros(56) + "TEXTttxt\x3D\x8E\0\0\0\x05\0\0\0\0\xB2\x94\x26\x03\xB2\x94\x26\x04"s;
   const std::string entry =
-      "\0\0\x03\x6D\x06"
-      "ab.txt"s +
-      Zeros(33) + "TEXT";
+      "\0\0\x03\x6D\x07"
+      "a_b.txt"s +
+      Zeros(32) + "TEXT";
   expected += record + "DATA!" + entry;
   expected.replace(108, 4, "LKP3");
   expected[223] = 1;

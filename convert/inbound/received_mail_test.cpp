@@ -204,7 +204,7 @@ three
 --b--
 )",
      "a <a@x.org>\nFiles\n[See files]\nÜbersicht.pdf [PDF]\nnaïve.txt [one]\nété 2024.txt [two]\n"
-     "....ab.exe [three]\n"},
+     ".._.._a_b.exe [three]\n"},
     {"an invitation and a file among the alternatives of the text, and no MIME version",
      R"(From: a@x.org
 Subject: Lunch
