@@ -44,7 +44,11 @@ class CLKFormsView::Page : public QWidget {
   void mouseDoubleClickEvent(QMouseEvent* event) override {
     if (event->button() == Qt::LeftButton) view_.OnDoubleClick(event->modifiers(), PointOf(event));
   }
-  void mouseMoveEvent(QMouseEvent* event) override { view_.OnMove(event->modifiers(), PointOf(event)); }
+  void mouseMoveEvent(QMouseEvent* event) override {
+    // A box that came up in between may have got the release.
+    if (!(event->buttons() & Qt::LeftButton)) view_.OnRelease(event->modifiers(), PointOf(event));
+    view_.OnMove(event->modifiers(), PointOf(event));
+  }
   void mouseReleaseEvent(QMouseEvent* event) override {
     if (event->button() == Qt::LeftButton) view_.OnRelease(event->modifiers(), PointOf(event));
   }

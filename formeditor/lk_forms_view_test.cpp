@@ -71,6 +71,15 @@ TEST_F(FormsViewTest, TheMouseMovesSizesAndCopies) {
   EXPECT_EQ(Form().GetObjects().size(), 4u) << "a click alone copies nothing";
 }
 
+TEST_F(FormsViewTest, ADragEndsWhenTheButtonWasLetGoElsewhere) {
+  QWidget* const page = View().widget();
+  QTest::mousePress(page, Qt::LeftButton, {}, QPoint(130, 130));
+  const QPoint away(200, 200);
+  QMouseEvent move(QEvent::MouseMove, away, page->mapToGlobal(away), Qt::NoButton, Qt::NoButton, {});
+  QApplication::sendEvent(page, &move);
+  EXPECT_EQ(back_->GetBounds().topLeft(), QPoint(100, 100));
+}
+
 TEST_F(FormsViewTest, CopiesBeyondTheLimitsAreDropped) {
   while (Form().GetObjects().size() < CLKFormsDoc::kMaxObjects - 1)
     Add<CRectangleShape>(Form(), {500, 500, 20, 20});
