@@ -71,5 +71,14 @@ void BM_ReceiveSmallMessage(benchmark::State& state) {
 }
 BENCHMARK(BM_ReceiveSmallMessage)->ArgName("html")->Arg(0)->Arg(1)->UseRealTime();
 
+void BM_ReceiveText(benchmark::State& state) {
+  std::string text = std::string(kHeader).append("Content-Type: text/plain; charset=utf-8\r\n\r\n");
+  const size_t size = text.size() + static_cast<size_t>(state.range(0)) * 1024;
+  while (text.size() < size) text += "The caf\xC3\xA9 is open again from nine to five, but for Mondays.\r\n";
+  ByteStreamOnMemory message(text);
+  Receive(state, message);
+}
+BENCHMARK(BM_ReceiveText)->ArgName("KB")->Arg(10)->UseRealTime();
+
 }  // namespace
 }  // namespace lark

@@ -100,6 +100,7 @@ TEST_F(ConvertInboundTest, ReportsWhatEndedTheConversion) {
   EXPECT_EQ(ConvertInbound(params_), kMacCancelled);
   params_.progressCallback = {};
 
+  home_.Write("1.QIM", "Subject: Long\r\n\r\n" + std::string(100'000, 'x'));
   params_.workFolder = home_.Path("Gone");
   home_.Write("1.QIM", "\r\n\r\n" + std::string(100'000, 'x'));
   EXPECT_LT(ConvertInbound(params_), 0);

@@ -197,9 +197,7 @@ void HtmlWriter::WriteHtmlChar(uint8_t byte) {
   if (text.size() > 1) WriteHtmlString(";");
 }
 
-void HtmlWriter::WriteUncounted(std::string_view bytes) {
-  for (uint8_t byte : bytes) output_.PutChar(byte);
-}
+void HtmlWriter::WriteUncounted(std::string_view bytes) { output_.Write(bytes); }
 
 int PointsFromHtmlSize(int htmlSize) { return kPoints[std::clamp(htmlSize, 1, kLargestSize) - 1]; }
 

@@ -70,6 +70,7 @@ class HtmlReader {
 
   void HandleLineEnd();
   void HandleText(uint8_t character);
+  void TakePlainText();
   void AddBlank();
   void HandleReference();
   std::optional<std::string> TextOfReference(std::string_view reference) const;
@@ -146,6 +147,7 @@ bool HtmlReader::Convert() {
         break;
       default:
         HandleText(character_);
+        TakePlainText();
     }
   }
   return understood_;
@@ -190,6 +192,18 @@ void HtmlReader::HandleText(uint8_t character) {
   body_.PutChar(character);
   pendingBlank_ = false;
   atParagraphStart_ = atLineStart_ = atRowStart_ = firstCharacter_ = false;
+}
+
+// Text behind a letter brings nothing with it. A blank at its end has to wait for what follows.
+void HtmlReader::TakePlainText() {
+  if (character_ == ' ' || !waiting_.empty()) return;
+  std::string_view text = input_.TakePlainText();
+  if (text.empty()) return;
+  character_ = static_cast<uint8_t>(text.back());
+  const bool endsWithBlank = character_ == ' ';
+  if (endsWithBlank) text.remove_suffix(1);
+  body_.PutPlainText(text);
+  if (endsWithBlank) HandleText(' ');
 }
 
 void HtmlReader::WriteParaSpec() {

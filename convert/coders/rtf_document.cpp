@@ -21,12 +21,6 @@ std::optional<uint8_t> RtfCharacter(std::string_view controlWord) {
   return std::nullopt;
 }
 
-namespace {
-
-constexpr size_t kBufferSize = 32768;
-
-}  // namespace
-
 std::string RtfHexEscape(uint8_t byte) {
   constexpr char kDigits[] = "0123456789abcdef";
   return {'\\', '\'', kDigits[byte >> 4], kDigits[byte & 15]};
@@ -34,18 +28,12 @@ std::string RtfHexEscape(uint8_t byte) {
 
 void RtfBody::PutChar(uint8_t byte) {
   if (byte >= 0x80) return PutControl(RtfHexEscape(byte));
-  if (byte == '\\' || byte == '{' || byte == '}') buffer_.push_back('\\');
-  buffer_.push_back(static_cast<char>(byte));
-  WriteIfFull();
+  if (byte == '\\' || byte == '{' || byte == '}') text_.PutChar('\\');
+  text_.PutChar(byte);
 }
 
 void RtfBody::PutString(std::string_view text) {
   for (uint8_t byte : text) PutChar(byte);
-}
-
-void RtfBody::PutControl(std::string_view words) {
-  buffer_.append(words);
-  WriteIfFull();
 }
 
 void RtfBody::PutControl(std::string_view word, int number) {
@@ -54,20 +42,8 @@ void RtfBody::PutControl(std::string_view word, int number) {
 }
 
 void RtfBody::CopyTo(ByteOStream& output) {
-  if (file_) {
-    FileStream written(file_->GetFile());
-    for (std::string_view block = written.TakeBlock(); !block.empty(); block = written.TakeBlock()) {
-      for (uint8_t byte : block) output.PutChar(byte);
-    }
-  }
-  for (uint8_t byte : buffer_) output.PutChar(byte);
-}
-
-void RtfBody::WriteIfFull() {
-  if (buffer_.size() < kBufferSize) return;
-  if (!file_) file_.emplace();
-  file_->GetFile().Write(buffer_);
-  buffer_.clear();
+  const auto text = text_.Open();
+  for (std::string_view block; !(block = text->TakeBlock()).empty();) output.Write(block);
 }
 
 namespace {

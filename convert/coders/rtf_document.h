@@ -20,25 +20,23 @@ std::optional<uint8_t> RtfCharacter(std::string_view controlWord);
 std::string RtfHexEscape(uint8_t byte);
 
 // The text of an RTF document while it grows. It has to wait, because the tables that come before it are
-// complete only when it ends. A long text waits in a work file.
+// complete only when it ends.
 class RtfBody {
  public:
-  // Text, with the escapes that it needs.
+  // Text, with the escapes that it needs; plain text needs none.
   void PutChar(uint8_t byte);
+  void PutPlainText(std::string_view text) { text_.Write(text); }
   void PutString(std::string_view text);
 
   // Control words as they stand, with the blank that ends the last one.
-  void PutControl(std::string_view words);
+  void PutControl(std::string_view words) { text_.Write(words); }
   // A control word with its number: "\fs" and 24 give "\fs24 ".
   void PutControl(std::string_view word, int number);
 
   void CopyTo(ByteOStream& output);
 
  private:
-  void WriteIfFull();
-
-  std::optional<ScratchFile> file_;
-  std::string buffer_;
+  ScratchText text_;
 };
 
 struct Colour {

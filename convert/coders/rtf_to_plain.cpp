@@ -1,5 +1,7 @@
 #include "convert/coders/rtf_to_plain.h"
 
+#include <algorithm>
+
 #include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
 
@@ -20,6 +22,7 @@ bool RtfToPlainFilter::Convert(OutputBlock& out) {
   if (atStart_) Source().GetByte();
   atStart_ = false;
   while (out.Size() < kBlockSize) {
+    if (Source().AtEnd()) return false;
     uint8_t byte = Source().GetByte();
     switch (byte) {
       case '\r':
@@ -34,9 +37,19 @@ bool RtfToPlainFilter::Convert(OutputBlock& out) {
         break;
       default:
         out.Put(byte);
+        TakePlainText(out);
     }
   }
   return true;
+}
+
+void RtfToPlainFilter::TakePlainText(OutputBlock& out) {
+  const std::string_view block = Source().PeekBlock();
+  auto isMarkup = [](char c) { return c == '\\' || c == '{' || c == '}' || c == '\r' || c == '\n'; };
+  const auto end = std::find_if(block.begin(), block.end(), isMarkup);
+  const auto size = static_cast<size_t>(end - block.begin());
+  out.Append(block.substr(0, size));
+  Source().Consume(size);
 }
 
 void RtfToPlainFilter::ConvertEscape(OutputBlock& out) {

@@ -19,6 +19,7 @@ class RtfToPlainFilter : public ByteFilter {
   bool Convert(OutputBlock& out) override;
 
  private:
+  void TakePlainText(OutputBlock& out);
   void ConvertEscape(OutputBlock& out);
   void SkipGroup();
   std::string ReadControlWord();

@@ -48,6 +48,7 @@ bool TextToRtf::ConvertPlain(ByteIStream& input, uint8_t charsetCode) {
     } else {
       body.PutChar(byte);
     }
+    body.PutPlainText(input.TakePlainText());
   }
   return true;
 }

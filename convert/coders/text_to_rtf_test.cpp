@@ -1,7 +1,10 @@
 #include "convert/coders/text_to_rtf.h"
 
+#include <random>
+
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/rtf_test_support.h"
+#include "convert/core/filter_test_support.h"
 #include "platform/files.h"
 
 namespace lark {
@@ -37,6 +40,31 @@ TEST_F(TextToRtfTest, KeepsLongTextsWhole) {
   std::string text(200'000, 'x');
   Convert(TextFormat::kPlain, text);
   EXPECT_EQ(Body(), "\\cf0 \\fs24 \\f0 " + text);
+}
+
+TEST_F(TextToRtfTest, PassesRunsOfTextAsTheirCharacters) {
+  std::mt19937 random(1);
+  VELLO_File noOutput;
+  for (TextFormat format : {TextFormat::kPlain, TextFormat::kHtml}) {
+    std::string text;
+    for (int i = 0; i < 3000; ++i) {
+      constexpr std::string_view kPieces[] = {"a",     "bc",     " ",     "  ", "\r\n", "\t", "<B>",  "<BR>",
+                                              "<PRE>", "</PRE>", "&amp;", "&",  "\\",   "{",  "\xE9", "<P>"};
+      text += kPieces[random() % std::size(kPieces)];
+    }
+    Convert(format, text);
+    const std::string expected = Body();
+    for (size_t blockSize : {1, 7, 4096}) {
+      output.text.clear();
+      BlockSource source(text, blockSize);
+      VelloConvertorStream input(source, noOutput);
+      converter = std::make_unique<TextToRtf>(output);
+      converter->Convert(input, kCharsetLatin1, format);
+      EXPECT_EQ(Body(), expected) << "in blocks of " << blockSize;
+    }
+    output.text.clear();
+    converter = std::make_unique<TextToRtf>(output);
+  }
 }
 
 TEST_F(TextToRtfTest, WritesNothingWithoutText) {

@@ -2,6 +2,9 @@
 
 #include <string_view>
 
+#include "convert/core/file_stream.h"
+#include "convert/core/memory_stream.h"
+
 namespace lark {
 namespace {
 
@@ -22,6 +25,17 @@ bool VelloConvertorStream::GetChar(uint8_t& character) {
   return more;
 }
 
+std::string_view VelloConvertorStream::TakePlainText() {
+  const std::string_view block = source_.PeekBlock();
+  size_t size = 0;
+  while (size < block.size() &&
+         (IsPlainText(block[size]) || (block[size] == ' ' && size > 0 && block[size - 1] != ' '))) {
+    ++size;
+  }
+  source_.Consume(size);
+  return block.substr(0, size);
+}
+
 void VelloConvertorStream::PutChar(uint8_t character) {
   constexpr size_t kBlock = 4096;
   buffer_.push_back(static_cast<char>(character));
@@ -31,6 +45,29 @@ void VelloConvertorStream::PutChar(uint8_t character) {
 void VelloConvertorStream::Flush() {
   if (!buffer_.empty()) destination_.Write(buffer_);
   buffer_.clear();
+}
+
+void ScratchText::PutChar(uint8_t character) {
+  buffer_.push_back(static_cast<char>(character));
+  if (buffer_.size() >= kMostInMemory) MoveToFile();
+}
+
+void ScratchText::Write(std::string_view text) {
+  buffer_ += text;
+  if (buffer_.size() >= kMostInMemory) MoveToFile();
+}
+
+void ScratchText::MoveToFile() {
+  if (!file_) file_.emplace();
+  file_->GetFile().Seek(SeekFrom::kEnd, 0);
+  file_->GetFile().Write(buffer_);
+  buffer_.clear();
+}
+
+std::unique_ptr<ByteStream> ScratchText::Open() {
+  if (!file_) return std::make_unique<ByteStreamOnMemory>(buffer_);
+  MoveToFile();
+  return std::make_unique<FileStream>(file_->GetFile());
 }
 
 bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -10,18 +12,29 @@
 
 namespace lark {
 
-// What the converters between text formats read from and write to, a character at a time.
+// Most text is plain ASCII that means nothing to any format. It passes the converters in runs.
+constexpr bool IsPlainText(uint8_t c) {
+  return c > ' ' && c < 0x7F && c != '\\' && c != '{' && c != '}' && c != '<' && c != '&';
+}
+
+// What the converters between text formats read from and write to.
 class ByteIStream {
  public:
   virtual ~ByteIStream() = default;
   // False at the end of the input; `character` is then 0.
   virtual bool GetChar(uint8_t& character) = 0;
+  // Plain text that comes next, and single blanks in it. It may be empty before the text ends, and is valid
+  // until more is read.
+  virtual std::string_view TakePlainText() { return {}; }
 };
 
 class ByteOStream {
  public:
   virtual ~ByteOStream() = default;
   virtual void PutChar(uint8_t character) = 0;
+  virtual void Write(std::string_view text) {
+    for (uint8_t character : text) PutChar(character);
+  }
   // Writes what is still held back. Without it the last characters may be lost.
   virtual void Flush() = 0;
 };
@@ -33,6 +46,7 @@ class VelloConvertorStream : public ByteIStream, public ByteOStream {
       : source_(source), destination_(destination) {}
 
   bool GetChar(uint8_t& character) override;
+  std::string_view TakePlainText() override;
   void PutChar(uint8_t character) override;
   void Flush() override;
 
@@ -40,6 +54,26 @@ class VelloConvertorStream : public ByteIStream, public ByteOStream {
   ByteStream& source_;
   VELLO_File& destination_;
   std::string buffer_;
+};
+
+// Text that is written first and then read, as often as needed. What is too much for memory waits in a work
+// file, which goes with this object.
+class ScratchText : public ByteOStream {
+ public:
+  void PutChar(uint8_t character) override;
+  void Write(std::string_view text) override;
+  void Flush() override {}
+
+  // All that was written. Nothing may be written while such a stream is read.
+  std::unique_ptr<ByteStream> Open();
+
+ private:
+  static constexpr size_t kMostInMemory = 32768;
+
+  void MoveToFile();
+
+  std::string buffer_;
+  std::optional<ScratchFile> file_;  // holds what came before the buffer
 };
 
 // Reads an RTF control word, begun by `first` unless that is 0, up to what belongs no more to it, and stores

@@ -122,7 +122,8 @@ std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, 
 void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
   for (size_t fields = 0; lexer.Token() != TokenEndOfInput && fields < kMaxFields; ++fields) {
     try {
-      header.AddChild(header.Root(), ParseHeaderField(lexer, header, mode));
+      const NodeId field = ParseHeaderField(lexer, header, mode);
+      if (field != kNoNode) header.AddChild(header.Root(), field);
     } catch (const mac_error&) {
       // A header is read as far as it makes sense: this field goes, the others stay.
     }
@@ -133,7 +134,7 @@ void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
 NodeId ParseHeaderField(MailLexer& lexer, SyntaxTree& tree, HeaderMode mode) {
   std::string name = TakeFieldName(lexer);
   if (mode == HeaderMode::kFields || name == "date") {
-    if (name == "received") ThrowMacError(kMacFailure);
+    if (name == "received") return kNoNode;
     for (const KnownField& field : kKnownFields) {
       if (name == field.name) return field.parse(lexer, tree, field.kind);
     }

@@ -20,7 +20,7 @@ std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, 
 
 void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode);
 
-// Reads one field from its name on. The new node isn't attached yet.
+// Reads one field from its name on. The new node isn't attached yet; kNoNode for a field that is left out.
 NodeId ParseHeaderField(MailLexer& lexer, SyntaxTree& tree, HeaderMode mode);
 
 }  // namespace lark

@@ -1,5 +1,6 @@
 #include "convert/inbound/internet_to_larkspire.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 
@@ -36,10 +37,11 @@ class ReceivedHeader {
   int64_t length_;
 };
 
-ContentMapping ReadContentMapping(const Str255& folder) {
-  Str255 path = folder;
-  path.Append("\\Content.map");
-  return ContentMapping(path.View());
+// Only the texts of its fields name what a form shows of the header.
+bool ShowsHeaderFields(const LKForm& form) {
+  return std::ranges::any_of(form.Items(), [](const FormItem& item) {
+    return item.type == FormItem::kEditText && !item.text.empty();
+  });
 }
 
 }  // namespace
@@ -73,7 +75,6 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   }
   const uint8_t htmlCharset = htmlPart.CurrentPartCharset();
   const auto htmlText = htmlPart.TakeCurrentTextPartStream();
-  const ContentMapping mapping = ReadContentMapping(resourceFolder_);
 
   BodyDocument body(parts, defaultCharset_);
   bodyCharset_ = body.Charset();
@@ -81,7 +82,10 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
       *header,
       {.isNative = body.NativeMessage() != nullptr, .isStyled = htmlText != nullptr || body.IsStyled()});
   const LKForm form = FormForMail(resourceFolder_, bodyCharset_);
-  headerValues_ = MapHeaderFields(*ParseMailHeader(headerText.Open(), HeaderMode::kRaw), *header);
+  if (ShowsHeaderFields(form))
+    headerValues_ = MapHeaderFields(*ParseMailHeader(headerText.Open(), HeaderMode::kRaw), *header);
+
+  const std::string mappingPath = resourceFolder_.Text() + "\\Content.map";
 
   isWriting_ = true;
   const auto plainText = body.OpenPlainText();
@@ -90,7 +94,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   return WriteDesktopMessage(output_, {.envelope = envelope,
                                        .charset = defaultCharset_,
                                        .form = form,
-                                       .headerValues = &*headerValues_,
+                                       .headerValues = headerValues_ ? &*headerValues_ : nullptr,
                                        .body = *plainText,
                                        .styledText = styledText.get(),
                                        .nativeMessage = body.NativeMessage(),
@@ -98,7 +102,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
                                        .htmlCharset = htmlCharset,
                                        .headerText = enclosedHeader.get(),
                                        .parts = &parts,
-                                       .mapping = &mapping,
+                                       .mappingPath = mappingPath,
                                        .received = &received});
 }
 

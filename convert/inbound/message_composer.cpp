@@ -13,15 +13,11 @@
 namespace lark {
 
 BodyDocument::BodyDocument(CMailPart& parts, uint8_t defaultCharset) : charset_(defaultCharset) {
-  ByteStream noInput;
-  VelloConvertorStream output(noInput, file_.GetFile());
-  TextToRtf converter(output);
+  TextToRtf converter(text_);
   parts.CollectBodyParts(converter, charset_, nativeMessage_);
   converter.WriteDocument();
   isStyled_ = converter.IsStyled();
 }
-
-std::unique_ptr<ByteStream> BodyDocument::OpenRtf() { return std::make_unique<FileStream>(file_.GetFile()); }
 
 std::unique_ptr<ByteStream> BodyDocument::OpenPlainText() {
   auto text = std::make_unique<RtfToPlainFilter>(OpenRtf());
@@ -64,7 +60,8 @@ void WriteFormAndText(WriteLKRemote& writer, const DesktopMessageParts& message)
 }
 
 void EncloseFiles(WriteLKRemote& writer, const DesktopMessageParts& message) {
-  message.parts->CollectEnclosures(writer, *message.mapping);
+  if (message.parts->IsUsedUp()) return;
+  message.parts->CollectEnclosures(writer, ContentMapping(message.mappingPath));
   if (message.parts->IsUsedUp()) return;
   writer.DropLastEnclosure();
   const int64_t now = UnixSeconds();

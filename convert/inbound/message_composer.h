@@ -5,6 +5,7 @@
 
 #include "convert/coders/content_mapping.h"
 #include "convert/core/byte_stream.h"
+#include "convert/core/char_ports.h"
 #include "convert/core/vello_file.h"
 #include "convert/desktopmsg/directory_record.h"
 #include "convert/desktopmsg/field_template.h"
@@ -14,7 +15,7 @@
 
 namespace lark {
 
-// The text of a received message: all its text parts as one RTF document, which lies in a work file.
+// The text of a received message: all its text parts as one RTF document.
 class BodyDocument {
  public:
   // Takes the text parts out of the tree. What stays there are files.
@@ -25,7 +26,7 @@ class BodyDocument {
   // Whether a part came as HTML or text/enriched.
   bool IsStyled() const { return isStyled_; }
 
-  std::unique_ptr<ByteStream> OpenRtf();
+  std::unique_ptr<ByteStream> OpenRtf() { return text_.Open(); }
   // The same without its formatting, in the Macintosh set.
   std::unique_ptr<ByteStream> OpenPlainText();
 
@@ -33,7 +34,7 @@ class BodyDocument {
   ByteStream* NativeMessage() const { return nativeMessage_.get(); }
 
  private:
-  ScratchFile file_;
+  ScratchText text_;
   uint8_t charset_;
   bool isStyled_ = false;
   std::unique_ptr<ByteStream> nativeMessage_;
@@ -58,8 +59,8 @@ struct DesktopMessageParts {
   // These become enclosures: the received header, and every file that is left in the tree.
   ByteStream* headerText = nullptr;
   CMailPart* parts = nullptr;
-  const ContentMapping* mapping = nullptr;  // comes with the tree
-  ByteStream* received = nullptr;           // the whole message, should it have more files than fit
+  std::string_view mappingPath = {};  // of the table of their kinds, which comes with the tree
+  ByteStream* received = nullptr;     // the whole message, should it have more files than fit
 };
 
 // Writes the message to the open, empty file and answers its record for the mailbox index. A body that the
