@@ -86,7 +86,11 @@ void MailLexer::NextToken() {
       return ReadEncodedWord();
     default:
       if (NextHas(CharAtom)) return ReadAtom();
-      ++scan_;
+      if (SkipJapaneseText()) {
+        token_ = TokenAtom;
+      } else {
+        ++scan_;
+      }
   }
 }
 
@@ -158,6 +162,7 @@ void MailLexer::ReadDelimited(uint8_t allowed, char closing, int16_t code, size_
   size_t behindOpening = ++scan_;
   if (behindOpening <= hopelessUntil) return;
   while (!AtEnd()) {
+    if (SkipJapaneseText()) continue;
     if (NextIs('\\')) {
       SkipQuotedPair();
     } else if (NextHas(allowed)) {
@@ -179,6 +184,7 @@ void MailLexer::ReadDelimited(uint8_t allowed, char closing, int16_t code, size_
 void MailLexer::ReadComment() {
   size_t depth = 0;
   while (!AtEnd()) {
+    if (SkipJapaneseText()) continue;
     if (NextIs('\\')) {
       SkipQuotedPair();
     } else if (NextIs('=')) {
@@ -200,6 +206,21 @@ void MailLexer::ReadComment() {
 void MailLexer::SkipQuotedPair() {
   ++scan_;
   if (!AtEnd() && !NextIs('\r')) ++scan_;
+}
+
+// Old mailers send it as it is, between escape sequences. Any byte of it may look like a special character.
+bool MailLexer::SkipJapaneseText() {
+  constexpr std::string_view kStart = "\x1B$", kEnd = "\x1B(";
+  const std::string_view rest = std::string_view(text_).substr(scan_);
+  if (scan_ < noEscapeUntil_ || !rest.starts_with(kStart)) return false;
+  const size_t lineEnd = std::min(rest.find('\r'), rest.size());
+  const size_t end = rest.substr(0, lineEnd).find(kEnd);
+  if (end == std::string_view::npos || end + kEnd.size() == lineEnd) {
+    noEscapeUntil_ = scan_ + lineEnd;
+    return false;
+  }
+  scan_ += end + kEnd.size() + 1;
+  return true;
 }
 
 std::string MailLexer::TokenText() const {

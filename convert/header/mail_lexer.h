@@ -60,6 +60,7 @@ class MailLexer {
   void ReadDelimited(uint8_t allowed, char closing, int16_t code, size_t& hopelessUntil);
   void ReadComment();
   void SkipQuotedPair();
+  bool SkipJapaneseText();
 
   std::string text_;
   size_t start_ = 0;  // first byte of the current token
@@ -68,7 +69,8 @@ class MailLexer {
   // A quote (bracket) before this place has no closing one: an earlier search has shown it.
   size_t noQuoteUntil_ = 0;
   size_t noBracketUntil_ = 0;
-  size_t nextAngle_ = 0;  // the first angle bracket from the last search on, or the end of its field
+  size_t noEscapeUntil_ = 0;  // the same for the sequence that ends Japanese text
+  size_t nextAngle_ = 0;      // the first angle bracket from the last search on, or the end of its field
 };
 
 }  // namespace lark

@@ -76,6 +76,8 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
     part.transferEncoding = TransferEncoding::k7Bit;
   }
   SetBody(part, start);
+  const bool isOneMessage = part.IsMessage() && header.GetContentType().type == "message";  // and no digest
+  part.enclosesFiles = isOneMessage && part.name.empty() && EnclosesFiles(part, start);
 }
 
 void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header) {
@@ -176,7 +178,6 @@ void PartTreeReader::SetBody(CMailPart& part, int64_t start) {
   }
   const bool isDecoded = TryDecoding([&] { part.decodedStream = DecodeBody(part, start); });
   if (!isDecoded) part.decodedStream = message_.MakeSubStream(start, part.bodyLength);
-  part.enclosesFiles = part.IsMessage() && part.name.empty() && EnclosesFiles(part, start);
 }
 
 // Whether files came with an enclosed message: nobody could take them out of its text.
