@@ -323,10 +323,10 @@ bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryReco
     return !storedMessage.Exists();  // somebody has deleted it: nothing remains to be done
   }
   BaseDirFile outbox(account_->outboxFolder, account_->outboxIndex);
-  const bool isUnlisted = !record || outbox.DeleteMessage(*record) || outbox.Find(*record) < 0;
-  WriteSendingTime(sentMessage, sentRecord.GetStamp());
+  if (!record || (!outbox.DeleteMessage(*record) && outbox.Find(*record) >= 0)) return false;
+  WriteSendingTime(sentMessage, sentRecord.GetStamp());  // the outbox knows the message by the earlier one
   DeleteFileSpec(addressFile);
-  return isListed && isUnlisted && !addressFile.Exists();
+  return isListed && !addressFile.Exists();
 }
 
 void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {

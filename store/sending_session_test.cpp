@@ -85,6 +85,8 @@ void InterruptEachChange(int error) {
     std::ranges::sort(sent);
     EXPECT_EQ(sent, (Names{"one", "two"}));
     EXPECT_EQ(folders.Files("OutBox\\?.???"), Names{});
+    const auto waiting = folders.Records("OutBox");
+    EXPECT_TRUE(std::ranges::none_of(waiting, [](const auto& record) { return record.IsValid(); }));
     EXPECT_EQ(folders.Files("BckgWork\\*"), Names{});
   }
   EXPECT_GT(step, 30);
