@@ -44,8 +44,9 @@ void FingerListener::Stop() {
 
 uint32_t FingerListener::FingerWndProc(WindowHandle window, uint32_t message, uint32_t wParam,
                                        uint32_t lParam) {
-  if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
   const SocketHandle socket = wParam;
+  if (message == kWmTimer && peers_.contains(socket)) ClosePeer(socket);
+  if (message != kSocketMessage) return DefWindowProc(window, message, wParam, lParam);
   const uint32_t event = lParam & 0xFFFF;
   if (event == kSocketAccept) {
     Accept();
@@ -60,7 +61,10 @@ void FingerListener::Accept() {
   const SocketHandle peer = AcceptSocket(listener_, nullptr);
   if (peer == kInvalidSocket) return;
   peers_.insert(peer);
-  if (!SelectSocketEvents(peer, window_, kSocketMessage, kSocketRead | kSocketClose)) ClosePeer(peer);
+  const bool isHeard = peers_.size() <= kMostPeers &&
+                       SetTimer(window_, peer, static_cast<uint32_t>(patience_.count())) != 0 &&
+                       SelectSocketEvents(peer, window_, kSocketMessage, kSocketRead | kSocketClose);
+  if (!isHeard) ClosePeer(peer);
 }
 
 // One read decides: whoever sends no whole line in it gets no answer.
@@ -79,6 +83,7 @@ void FingerListener::Answer(SocketHandle peer) {
 
 void FingerListener::ClosePeer(SocketHandle peer) {
   peers_.erase(peer);
+  KillTimer(window_, peer);
   CloseSocket(peer);
 }
 

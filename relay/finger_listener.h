@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <set>
 
 #include "platform/sockets.h"
@@ -12,9 +13,14 @@ namespace lark {
 class FingerListener {
  public:
   static constexpr uint16_t kFingerPort = 79;
+  // Whoever connects and says nothing mustn't use up what mail sessions need: so many at a time, and each for
+  // `patience`.
+  static constexpr size_t kMostPeers = 16;
 
   // Port 0 takes a free one.
-  explicit FingerListener(uint16_t port = kFingerPort) : port_(port) {}
+  explicit FingerListener(uint16_t port = kFingerPort,
+                          std::chrono::milliseconds patience = std::chrono::seconds(10))
+      : port_(port), patience_(patience) {}
   ~FingerListener() { Stop(); }
   FingerListener(const FingerListener&) = delete;
   FingerListener& operator=(const FingerListener&) = delete;
@@ -33,6 +39,7 @@ class FingerListener {
   void ClosePeer(SocketHandle peer);
 
   const uint16_t port_;
+  const std::chrono::milliseconds patience_;
   bool hasStartedSockets_ = false;
   WindowHandle window_ = kNoWindow;
   SocketHandle listener_ = kInvalidSocket;

@@ -31,6 +31,13 @@ std::string Finger(uint16_t port, const std::string& request) {
   return answer;
 }
 
+std::string FingerWhileServing(uint16_t port, const std::string& request) {
+  auto answer = std::async(std::launch::async, Finger, port, request);
+  while (answer.wait_for(milliseconds(0)) != std::future_status::ready) WaitAndPump(milliseconds(10));
+  PumpMessages();
+  return answer.get();
+}
+
 TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
   const TemporaryHome home;
   std::vector<RelayCommand> commands;
@@ -42,12 +49,7 @@ TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
   listener.Start();
   const uint16_t port = listener.Port();
   ASSERT_NE(port, 0);
-  const auto finger = [port](const std::string& request) {
-    auto answer = std::async(std::launch::async, Finger, port, request);
-    while (answer.wait_for(milliseconds(0)) != std::future_status::ready) WaitAndPump(milliseconds(10));
-    PumpMessages();
-    return answer.get();
-  };
+  const auto finger = [port](const std::string& request) { return FingerWhileServing(port, request); };
   EXPECT_EQ(finger("bob\r\n"), "OK\r\n");
   EXPECT_EQ(finger("\r\n"), "OK\r\n");
   EXPECT_EQ(commands, (std::vector{RelayCommand::kCheckAndSend, RelayCommand::kCheckAndSend}));
@@ -56,6 +58,23 @@ TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
 
   listener.Stop();
   EXPECT_EQ(finger("bob\r\n"), "(refused)");
+}
+
+TEST(FingerListener, LosesPatienceWithThoseWhoSayNothing) {
+  const TemporaryHome home;
+  FingerListener listener(0, milliseconds(500));
+  listener.Start();
+  std::vector<SocketHandle> silent;
+  for (size_t i = 0; i < FingerListener::kMostPeers; ++i) {
+    silent.push_back(OpenSocket());
+    ASSERT_TRUE(ConnectSocket(silent.back(), kLoopback, listener.Port()));
+  }
+  EXPECT_EQ(FingerWhileServing(listener.Port(), "bob\r\n"), "") << "no room";
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+  while (FingerWhileServing(listener.Port(), "bob\r\n").empty()) {
+    ASSERT_LT(std::chrono::steady_clock::now(), end);
+  }
+  for (const SocketHandle socket : silent) CloseSocket(socket);
 }
 
 }  // namespace

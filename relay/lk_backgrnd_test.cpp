@@ -8,6 +8,7 @@
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
 #include "platform/clock.h"
+#include "platform/dialup.h"
 #include "platform/message_box_test_support.h"
 #include "platform/named_objects.h"
 #include "prefs/data_folders.h"
@@ -112,6 +113,7 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   bob.Save();
   Run([&](DesktopClient& client) {
     EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    client.Ask(RelayCommand::kStopRequest, kStopAndLogOut);
     client.SetUser("bob");
     client.Tell(RelayCommand::kLogIn);
     EXPECT_TRUE(client.WaitForLogin(kPatience));
@@ -153,6 +155,109 @@ TEST_F(RelayTest, EndsInOrderWithTheSessionWhateverRuns) {
     EXPECT_TRUE(client.WaitUntil([] { return !DesktopClient::IsRelayThere(); }, kAtOnce));
   });
   EXPECT_EQ(exitCode, 0);
+}
+
+// The desktop asks before it ends the session.
+TEST_F(RelayTest, HoldsUpALogOffOnlyForMailOnItsWay) {
+  const auto mayLogOff = [] {
+    return SendMessage(FindWindow("VERerevide 3.7", ""), kWmQueryEndSession, 0, 0) == 1;
+  };
+  std::atomic<bool> isErrorShown = false;
+  std::atomic<bool> isErrorRead = false;
+  ScriptedBoxes boxes;
+  boxes.Expect("stop the current message transfer", kAnswerYes);
+  boxes.Expect("Bad user name or password", [&](MessageBoxRequest&) {
+    isErrorShown = true;
+    while (!isErrorRead) WaitAndPump(milliseconds(50));
+    return kAnswerOk;
+  });
+  std::atomic<bool> isSilent = true;
+  const ScriptedServer server([&](ServerTalk& talk) {
+    isSilent ? talk.StaySilent() : Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}})(talk);
+  });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    EXPECT_FALSE(mayLogOff());
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_EQ(Told(client), "") << "at the next log-in the relay works online again";
+    isSilent = false;
+    client.Tell(RelayCommand::kCheckMail);
+    EXPECT_TRUE(client.WaitUntil([&] { return isErrorShown.load(); }, kPatience));
+    EXPECT_TRUE(mayLogOff());
+    isErrorRead = true;
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+}
+
+TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
+  std::atomic<bool> isUp = false;
+  int calls = 0;
+  DialupLibrary library;
+  library.RasEnumConnections = [](std::vector<DialupConnection>&) { return 0u; };
+  library.RasDial = [&](const DialupParameters&, const DialupNotifier& notify, DialupHandle& line) {
+    ++calls;
+    isUp = true;
+    line = 7;
+    const WindowHandle exchange = CreateMessageWindow(
+        "Exchange", "", [notify](WindowHandle window, uint32_t message, uint32_t, uint32_t) {
+          if (message != kWmUser) return 0u;
+          notify(7, kDialupConnected, 0);
+          DestroyWindow(window);
+          return 0u;
+        });
+    PostMessage(exchange, kWmUser, 0, 0);
+    return 0u;
+  };
+  library.RasHangUp = [&](DialupHandle) {
+    isUp = false;
+    return 0u;
+  };
+  library.RasGetConnectStatus = [&](DialupHandle, DialupStatus& status) {
+    status.state = kDialupConnected;
+    return isUp ? 0u : 1u;
+  };
+  SetDialupLibrary(library);
+  ann_.system.connectionType = 1;
+  ann_.system.hangUpWhenDone = true;
+  ann_.system.dialUpEntry = "Office";
+
+  struct Case {
+    const char* what;
+    bool isSilent;
+    RelayCommand then;
+  };
+  const Case cases[] = {{"nothing to send", false, RelayCommand::kIsIdle},
+                        {"stopped", true, RelayCommand::kStopTransfer},
+                        {"the program ends", true, RelayCommand::kIsIdle}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const ScriptedServer server(
+        [&](ServerTalk& talk) { c.isSilent ? talk.StaySilent() : Pop3Server({}, "+OK\r\n", {})(talk); });
+    account_.popPort = static_cast<int16_t>(server.Port());
+    Run([&](DesktopClient& client) {
+      EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+      client.Ask(c.then);
+      const bool runsOn = c.isSilent && c.then == RelayCommand::kIsIdle;
+      EXPECT_TRUE(runsOn || client.WaitUntil([&] { return !isUp; }, kPatience));
+    });
+    EXPECT_FALSE(isUp);
+  }
+  EXPECT_EQ(calls, 3);
+  SetDialupLibrary(std::nullopt);
+}
+
+TEST_F(RelayTest, ChecksWhenOnlyRequestedMailOrOneInboxIsAskedFor) {
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    EXPECT_TRUE(WaitUntilIdle(client));
+    client.Ask(RelayCommand::kFetchRequested);
+    EXPECT_EQ(server.Connections(), 2);
+    client.Ask(RelayCommand::kCheckInbox);
+    EXPECT_EQ(server.Connections(), 3);
+  });
 }
 
 TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {
@@ -211,6 +316,9 @@ TEST_F(RelayTest, ChecksAnAccountWithAnIntervalOnlyWhenItIsDue) {
   };
   add(seldom, 15);
   add(withOthers, 0);
+  add(withOthers, 5);
+  ann_.accounts.otherAccounts.back().popHost = "";  // nowhere to look, and no error box about it
+  const ScriptedBoxes noBoxes;
   account_.popPort = static_cast<int16_t>(often.Port());
   account_.periodicCheck = true;
   account_.checkMinutes = 5;

@@ -71,6 +71,7 @@ TEST(RelayUser, KeepsTheRhythmOfItsChecksWhenSettingsChange) {
   user.Account()->MarkChecked(true);
   EXPECT_EQ(nextAfter(30, true), 1800u);
   EXPECT_EQ(nextAfter(30, false), 0u) << "none any more";
+  EXPECT_EQ(nextAfter(30, false), 0u) << "nor after the next change";
 }
 
 TEST(LkPopUserVerify, ReadsFourTextsAndHidesTheFile) {
