@@ -97,10 +97,12 @@ void Pop3Handler::NextStep() {
     case Step::kList:
       return OnListed();
     case Step::kDeleteListed:
+      hasDeleted_ |= command_->ResultCode() == Pop3Result::kNone;
       return DeleteListed(listHandler_->NextDeletion());
     case Step::kRetrieve:
       return OnMessageRetrieved();
     case Step::kDeleteRetrieved:
+      hasDeleted_ |= command_->ResultCode() == Pop3Result::kNone;
       return RetrieveNext();
     case Step::kQuit:
       isQuitAnswered_ = command_->IsDone();
@@ -199,7 +201,9 @@ void Pop3Handler::Delete(int32_t number, const ZNString& id, Step step) {
 }
 
 void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
-  if (!entry) return Quit();
+  const bool isForLater = entry && entry->hasBroken && hasDeleted_;
+  outcome_.isUnfinished |= isForLater;
+  if (!entry || isForLater) return Quit();
   // The file of a message that was refused serves the next one.
   if (!isDownloading_ && !inbox_->MakeUniqueQimName(message_)) return QuitWithFileError();
   isDownloading_ = true;

@@ -34,6 +34,9 @@ struct Pop3Outcome {
   bool cancelled = false;  // by Abort; nobody wants to read about it
   bool retrieved = false;  // at least one message has come
   bool newMail = false;    // an urgent one is among them
+  // Mail is left at which a connection broke before. It waits for a session of its own, which may break too:
+  // what this one has deleted is gone for good.
+  bool isUnfinished = false;
 };
 
 // One POP3 session for a mailbox of an account: logs in, fetches what is new or asked for, hands each message
@@ -123,6 +126,7 @@ class Pop3Handler : public CxStateHandler {
   bool hasOpened_ = false;
   bool hasListedAgain_ = false;
   bool wasLastRefused_ = false;  // the last message that was asked for
+  bool hasDeleted_ = false;
   bool isQuitAnswered_ = false;
   struct LinkFailure {
     Pop3Result code;

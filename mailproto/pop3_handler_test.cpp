@@ -6,6 +6,7 @@
 
 #include "mailproto/pop3_session_test_support.h"
 #include "platform/message_box_test_support.h"
+#include "platform/files.h"
 #include "platform/message_queue.h"
 
 namespace lark {
@@ -154,6 +155,7 @@ TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
       mails_ = mails;
       inbox_->texts.clear();
       inbox_->known->clear();
+      DeleteFile(data_.workFolder + "LATER.DAT");
       const bool isGood = Run({{std::string(command), act}});
       // The answer to QUIT may be missing, if only the connection ends.
       EXPECT_TRUE(!isGood || command == "QUIT");
@@ -161,7 +163,9 @@ TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
       EXPECT_EQ(isGood, outcome_.errorText.empty());
       EXPECT_TRUE(WorkFiles().empty());
 
-      EXPECT_TRUE(Run()) << outcome_.errorText;
+      do {
+        EXPECT_TRUE(Run()) << outcome_.errorText;
+      } while (outcome_.isUnfinished);
       std::ranges::sort(inbox_->texts);
       EXPECT_EQ(inbox_->texts, delivered);
       EXPECT_EQ(mails_.size(), 1u) << "the server keeps the large one";
@@ -181,11 +185,14 @@ TEST_F(Pop3Session, BringsTheOtherMailWhenOneAlwaysBreaksTheConnection) {
         talk.Close();
       };
     }
-    EXPECT_FALSE(Run(surprises));
+    Run(surprises);
     if (session == 2) mails_.push_back({"F", "f\r\n"});
   }
   EXPECT_EQ(inbox_->uids, (std::vector<std::string>{"A", "C", "E", "F"}));
-  EXPECT_TRUE(Run());
+  EXPECT_EQ(mails_.size(), 2u) << "the others are gone for good";
+  do {
+    EXPECT_TRUE(Run());
+  } while (outcome_.isUnfinished);
   EXPECT_TRUE(mails_.empty());
   EXPECT_EQ(inbox_->uids.size(), 6u);
 }

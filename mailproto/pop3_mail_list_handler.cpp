@@ -1,6 +1,7 @@
 #include "mailproto/pop3_mail_list_handler.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 #include <utility>
 
@@ -207,9 +208,10 @@ void Pop3MailListHandler::PutBrokenLast() {
   }
   std::unordered_map<std::string, size_t> places;
   for (const LkDownloadItem& item : broken_) places.emplace(item.id, places.size());
-  const auto firstBroken = std::ranges::stable_partition(
-      downloads_, [&](const Pop3MailListEntry& entry) { return !places.contains(entry.id); });
-  std::ranges::sort(firstBroken, {}, [&](const Pop3MailListEntry& entry) { return places.at(entry.id); });
+  for (Pop3MailListEntry& entry : downloads_) entry.hasBroken = places.contains(entry.id);
+  const auto broken =
+      std::ranges::stable_partition(downloads_, std::logical_not(), &Pop3MailListEntry::hasBroken);
+  std::ranges::sort(broken, {}, [&](const Pop3MailListEntry& entry) { return places.at(entry.id); });
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::FirstDeletion() {

@@ -45,6 +45,7 @@ void LkBackgrnd::LoginUser() {
   }
   isLoggedIn_ = true;
   GuardedCall("outbox", [this] { actions_.FinishInterruptedSending(); });
+  actions_.OnLogIn();
   FollowOnlineSetting();
 }
 

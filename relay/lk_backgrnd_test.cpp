@@ -77,8 +77,7 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
   ann_.Save();
   WriteToBob();
   ScriptedBoxes boxes;
-  boxes.Expect("", kAnswerOk);
-  boxes.Expect("", kAnswerOk);
+  boxes.Expect("", kAnswerOk);  // one for both sendings
   Run([&](DesktopClient& client) {
     client.Tell(RelayCommand::kCheckMail);
     EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
@@ -394,9 +393,9 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
 }
 
 TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
+  std::atomic<bool> isClosed = false;
   ScriptedBoxes boxes;
-  boxes.Expect("Bad user name or password", [](MessageBoxRequest& request) {
-    bool isClosed = false;
+  boxes.Expect("Bad user name or password", [&](MessageBoxRequest& request) {
     request.whenClosed = [&] { isClosed = true; };
     while (!isClosed) WaitAndPump(milliseconds(50));
     return kAnswerOk;
@@ -405,8 +404,7 @@ TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   account_.popPort = static_cast<int16_t>(server.Port());
   account_.checkMinutes = 0;
   Run([&](DesktopClient& client) {
-    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
-    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_TRUE(client.WaitUntil([&] { return isClosed.load(); }, kPatience));
   });
   EXPECT_EQ(boxes.Seen().at(0).caption, "POP3 Error: ann Lee");
 }

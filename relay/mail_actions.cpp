@@ -1,5 +1,6 @@
 #include "relay/mail_actions.h"
 
+#include <algorithm>
 #include <iostream>
 #include <limits>
 
@@ -12,6 +13,8 @@
 
 namespace lark {
 namespace {
+
+constexpr uint32_t kShowErrors = kWmUser;
 
 // The words of the server without its sign of refusal.
 std::string WithoutRefusalSign(std::string_view text) {
@@ -64,7 +67,16 @@ MailActions::MailActions(RelayUser& user, CsWinPlatformData& platformData, Backg
       platformData_(platformData),
       status_(status),
       observer_(observer),
-      folders_(status, EngineWithFonts()) {}
+      folders_(status, EngineWithFonts()),
+      errorWindow_(CreateMessageWindow(
+          "LkMailActions", "",
+          [this](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+            if (message != kShowErrors) return DefWindowProc(window, message, wParam, lParam);
+            ShowErrors();
+            return 0u;
+          })) {}
+
+MailActions::~MailActions() { DestroyWindow(errorWindow_); }
 
 bool MailActions::CheckAllMail(Pop3Mode mode) {
   platformData_.SetDialUp(true);
@@ -76,18 +88,19 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
   {
     const ScopedValue busy(isBusy_, true);
     wasAborted_ = false;
+    isCheckOver_ = false;
     observer_.OnTransferStarted();
     CheckAccountTree(RelayUser::kMainAccount, mode);
   }
-  observer_.OnTransferEnded();
+  EndTransfer();
   return !wasAborted_;
 }
 
-// A failed session ends the checks of its account and of the accounts below; those wait for their next time.
+// Each account has a server of its own, so the failure of one doesn't end the checks of the others.
 void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode) {
   const AccountDesc* top = user_.FindAccount(accountKey);
   const bool wasPending = top && top->IsCheckPending();
-  const bool isWell = CheckMailboxes(accountKey, mode);
+  CheckMailboxes(accountKey, mode);
   std::vector<std::string> keys;
   if (const AccountDesc* account = user_.FindAccount(accountKey)) {
     for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
@@ -95,53 +108,59 @@ void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode)
   for (const std::string& key : keys) {
     AccountDesc* subAccount = user_.FindAccount(key);
     if (!subAccount || !subAccount->IsCheckPending()) continue;
-    if (isWell) {
-      CheckAccountTree(key, mode);
+    if (isCheckOver_) {
+      subAccount->MarkChecked(true);  // it waits for its next time
     } else {
-      subAccount->MarkChecked(true);
+      CheckAccountTree(key, mode);
     }
   }
   AccountDesc* account = user_.FindAccount(accountKey);
   if (account && wasPending) account->MarkChecked(true);
 }
 
-// The account's own inbox, then its server folders.
-bool MailActions::CheckMailboxes(const std::string& accountKey, Pop3Mode mode) {
+// The account's own inbox, then its server folders, until one fails.
+void MailActions::CheckMailboxes(const std::string& accountKey, Pop3Mode mode) {
   const AccountDesc* account = user_.FindAccount(accountKey);
-  if (!account || account->popHost.empty()) return true;
-  if (account->checkPending && !CheckInbox(*account, *account, mode)) return false;
+  if (!account || account->popHost.empty()) return;
+  if (account->checkPending && !CheckInbox(*account, *account, mode)) return;
   for (int i = 0; (account = user_.FindAccount(accountKey)) && i < account->SubMailboxCount(); ++i) {
     const MailboxDesc& mailbox = *account->SubMailbox(i);
-    if (mailbox.checkPending && !CheckInbox(*account, mailbox, mode)) return false;
+    if (mailbox.checkPending && !CheckInbox(*account, mailbox, mode)) return;
   }
-  return true;
 }
 
 bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode) {
-  const Pop3Outcome outcome = RunPop3Session(account, mailbox, mode);
+  const Pop3Outcome outcome = RunPop3Sessions(account, mailbox, mode);
   observer_.OnSessionEnded();
-  if (outcome.errorCode != Pop3Result::kNone) {
-    ShowPop3Error(outcome);
-    return false;
-  }
-  if (outcome.retrieved) observer_.NotifyAfterCheck(outcome.newMail);
+  isCheckOver_ = outcome.errorCode == Pop3Result::kCancelled;
+  // Also of what came before something failed.
+  if (outcome.retrieved && !isCheckOver_) observer_.NotifyAfterCheck(outcome.newMail);
   status_.SetTrayIcon(0);
-  return true;
+  if (outcome.errorCode == Pop3Result::kNone) return true;
+  const bool isOnlyRefused =
+      outcome.errorCode == Pop3Result::kRetrieveRefused && mode != Pop3Mode::kRequestedOnly;
+  if (!isOnlyRefused || TellOfRefusal()) ShowPop3Error(outcome);
+  return isOnlyRefused;
 }
 
-// `account` and `mailbox` may be gone when the session has begun.
-Pop3Outcome MailActions::RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox,
-                                        Pop3Mode mode) {
+// Mail that a server can't hand out may lie there for good. The user hears of it once.
+bool MailActions::TellOfRefusal() { return refusalsTold_.insert(data_.inboxFolder).second; }
+
+// `account` and `mailbox` may be gone when a session has begun.
+Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const MailboxDesc& mailbox,
+                                         Pop3Mode mode) {
   try {
     LoadAccountData(account);
     LoadMailboxData(mailbox);
     const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
     folders_.SetAccount(data_);
     folders_.ReconcileInboxUids(mailbox.serverFolder);
-    Pop3Handler session(data_, folders_, platformData_, status_, selector, &log_);
-    const ScopedValue<Pop3Handler*> running(popSession_, &session);
-    session.RunSession(mode);
-    return session.Outcome();
+    const Pop3Outcome first = RunPop3Session(selector, mode);
+    if (!first.isUnfinished || first.errorCode != Pop3Result::kNone) return first;
+    Pop3Outcome second = RunPop3Session(selector, mode);
+    second.retrieved |= first.retrieved;
+    second.newMail |= first.newMail;
+    return second;
   } catch (const std::exception& error) {
     Pop3Outcome outcome;
     outcome.errorCode = Pop3Result::kFileFailed;
@@ -150,11 +169,37 @@ Pop3Outcome MailActions::RunPop3Session(const AccountDesc& account, const Mailbo
   }
 }
 
+Pop3Outcome MailActions::RunPop3Session(const ZNString& selector, Pop3Mode mode) {
+  Pop3Handler session(data_, folders_, platformData_, status_, selector, &log_);
+  const ScopedValue<Pop3Handler*> running(popSession_, &session);
+  session.RunSession(mode);
+  return session.Outcome();
+}
+
 void MailActions::ShowPop3Error(const Pop3Outcome& outcome) {
   if (outcome.cancelled) return;
-  status_.SetTrayIcon(0);
   const std::optional<std::string> text = DescribePop3Error(outcome);
-  if (text) observer_.ShowTransferError(*text, LoadString(RelayText::kPopErrorTitle) + data_.accountName);
+  if (text) ShowLater({*text, LoadString(RelayText::kPopErrorTitle) + data_.accountName});
+}
+
+// The same trouble at the next check needs no second box.
+void MailActions::ShowLater(const ErrorReport& report) {
+  if (std::ranges::count(errors_, report) == 0) errors_.push_back(report);
+}
+
+void MailActions::EndTransfer() {
+  observer_.OnTransferEnded();
+  if (!errors_.empty()) PostMessage(errorWindow_, kShowErrors, 0, 0);
+}
+
+void MailActions::ShowErrors() {
+  if (isBusy_ || isShowingErrors_) return;  // the end of the transfer or of the box has them next
+  const ScopedValue showing(isShowingErrors_, true);
+  while (!errors_.empty()) {
+    const ErrorReport report = errors_.front();
+    errors_.pop_front();
+    observer_.ShowTransferError(report.text, report.caption);
+  }
 }
 
 void MailActions::LoadAccountData(const AccountDesc& account) {
@@ -195,7 +240,7 @@ void MailActions::SendAllMail() {
     // A session does it itself, but there may have been nothing to send.
     RasHandler::Instance().HangUpIfWanted(platformData_);
   }
-  observer_.OnTransferEnded();
+  EndTransfer();
 }
 
 std::vector<std::string> MailActions::AccountKeys() const {
@@ -250,7 +295,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
   observer_.OnSessionEnded();
   status_.SetTrayIcon(0);
   if (!isWell && !isAborted) {
-    observer_.ShowTransferError(text, title.empty() ? LoadString(RelayText::kSmtpErrorTitle) : title);
+    ShowLater({text, title.empty() ? LoadString(RelayText::kSmtpErrorTitle) : title});
   }
   observer_.OnOutboxDone();
   return !isAborted;
@@ -259,7 +304,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
 PopUserVerdict MailActions::VerifyPopUser() {
   if (isBusy_) return kVerifyFailed;
   const Pop3Outcome outcome = RunVerification();
-  observer_.OnTransferEnded();
+  EndTransfer();
   if (outcome.connectFailed) return kServerNotFound;
   if (outcome.errorCode == Pop3Result::kNone) return kUserAccepted;
   return outcome.errorCode == Pop3Result::kLoginRefused ? kUserRefused : kVerifyFailed;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -30,18 +32,25 @@ class TransferObserver {
   virtual void NotifyAfterCheck(bool isUrgent) = 0;
   virtual void OnOutboxDone() = 0;
 
-  // Returns when the user has read it, or the box has closed itself.
+  // Returns when the user has read it, or the box has closed itself. Comes only when no transfer runs; the
+  // next one may start meanwhile.
   virtual void ShowTransferError(const std::string& text, const std::string& caption) = 0;
 };
 
 // Turns what the user or the desktop client asks for into POP3 and SMTP sessions: one after another for all
 // accounts where a check or a send is pending. One transfer runs at a time. It serves the program's messages,
-// so anything may happen in the middle of it.
+// so anything may happen in the middle of it. What went wrong is shown when nothing waits for it.
 class MailActions {
  public:
   // All arguments must outlive the object.
   MailActions(RelayUser& user, CsWinPlatformData& platformData, BackgndStatusHandler& status,
               TransferObserver& observer);
+  ~MailActions();
+  MailActions(const MailActions&) = delete;
+  MailActions& operator=(const MailActions&) = delete;
+
+  // Another user, or the same anew, wants to hear of what the one before knows.
+  void OnLogIn() { refusalsTold_.clear(); }
 
   bool IsBusy() const { return isBusy_; }
 
@@ -68,10 +77,20 @@ class MailActions {
 
  private:
   void CheckAccountTree(const std::string& accountKey, Pop3Mode mode);
-  bool CheckMailboxes(const std::string& accountKey, Pop3Mode mode);
+  void CheckMailboxes(const std::string& accountKey, Pop3Mode mode);
   bool CheckInbox(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
-  Pop3Outcome RunPop3Session(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
+  Pop3Outcome RunPop3Sessions(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode);
+  Pop3Outcome RunPop3Session(const ZNString& selector, Pop3Mode mode);
+  bool TellOfRefusal();
   void ShowPop3Error(const Pop3Outcome& outcome);
+  struct ErrorReport {
+    std::string text;
+    std::string caption;
+    bool operator==(const ErrorReport&) const = default;
+  };
+  void ShowLater(const ErrorReport& report);
+  void EndTransfer();
+  void ShowErrors();
 
   std::vector<std::string> AccountKeys() const;
   void SendPendingMail();
@@ -91,6 +110,12 @@ class MailActions {
   LkBackgndData data_;  // of the account whose turn it is; never changes while a session runs
   bool isBusy_ = false;
   bool wasAborted_ = false;
+  bool isCheckOver_ = false;            // the user wants no more mail now
+  std::set<std::string> refusalsTold_;  // inbox folders
+
+  WindowHandle errorWindow_;  // gets a message when there is something to show
+  std::deque<ErrorReport> errors_;
+  bool isShowingErrors_ = false;
   Pop3Handler* popSession_ = nullptr;
   SmtpHandler* smtpSession_ = nullptr;
 };

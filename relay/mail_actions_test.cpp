@@ -1,0 +1,191 @@
+#include "relay/mail_actions.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "foundation/lk_timer.h"
+#include "mailproto/pop3_session_test_support.h"
+#include "platform/paths.h"
+#include "prefs/lk_prefs_data.h"
+#include "prefs/pref_store.h"
+#include "store/base_dir_file.h"
+#include "store/kill_test_support.h"
+#include "testing/standin/client_user.h"
+#include "testing/standin/mail_folder.h"
+
+namespace lark {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+Mail MakeMail(const std::string& uid) {
+  return {uid, "From: bob@lark.example\r\nSubject: " + uid + "\r\n\r\n" + std::string(300, 'x') + "\r\n"};
+}
+
+class RecordingObserver : public TransferObserver {
+ public:
+  void DeferCheck() override {}
+  void DeferSend() override {}
+  void OnTransferStarted() override {}
+  void OnTransferEnded() override {}
+  void OnSessionEnded() override {}
+  void NotifyAfterCheck(bool) override { notices++; }
+  void OnOutboxDone() override {}
+  void ShowTransferError(const std::string& text, const std::string&) override {
+    errors.push_back(text);
+    if (whileShown) whileShown();
+  }
+
+  int notices = 0;
+  Texts errors;
+  std::function<void()> whileShown;
+};
+
+// The relay's transfers without its windows.
+struct Transfers {
+  Transfers() {
+    SetLoggedUserName("ann");
+    LkPrefsData::Destroy();
+    LkPrefsData::Create();
+    EXPECT_TRUE(user.BuildFolderTable());
+  }
+  void Check(Pop3Mode mode = Pop3Mode::kCheck) {
+    user.Account()->SelectForCheck({});
+    actions.CheckAllMail(mode);
+  }
+
+  LkTimer timer{TimerKind::kProgram};
+  RelayUser user;
+  CsWinPlatformData platformData;
+  RecordingStatus status;
+  RecordingObserver observer;
+  MailActions actions{user, platformData, status, observer};
+};
+
+class MailActionsTest : public testing::Test {
+ protected:
+  // A server that keeps its mail from one session to the next.
+  static ScriptedServer::Dialogue Serve(std::vector<Mail>& mailbox, Surprises surprises = {}) {
+    return [&mailbox, surprises](ServerTalk& talk) {
+      Pop3Server(mailbox, "+OK\r\n", surprises, &mailbox)(talk);
+    };
+  }
+
+  void UseServers(const ScriptedServer& main, const ScriptedServer& other) {
+    account_.popPort = static_cast<int16_t>(main.Port());
+    AccountRecord second = account_;
+    second.id = 7;
+    second.popPort = static_cast<int16_t>(other.Port());
+    ann_.accounts.otherAccounts = {second};
+    ann_.Save();
+  }
+
+  Texts Subjects(int32_t account = 0) const {
+    Texts subjects;
+    for (const ClientMail& mail : ReadMailFolder(ann_.MailFolder("Inbox", account))) {
+      subjects.push_back(mail.subject);
+    }
+    std::ranges::sort(subjects);
+    return subjects;
+  }
+
+  // Of the first mail in the inbox.
+  void AskForTheRest() const {
+    BaseDirFile index(ann_.MailFolder("Inbox"), "DFile");
+    ASSERT_TRUE(index.Open(kOpenRead | kOpenWrite | kOpenBinary));
+    DirectoryRecord record;
+    index.ReadOrWriteAt(record, kFirstDirRecord, BaseDirFile::Access::kRead);
+    ASSERT_TRUE(record.Has(DirectoryRecord::kPartial));
+    record.Set(DirectoryRecord::kFetchWhole);
+    index.ReadOrWriteAt(record, kFirstDirRecord, BaseDirFile::Access::kWrite);
+  }
+
+  TemporaryHome home_;
+  ClientUser ann_{"ann"};
+  AccountRecord& account_ = ann_.accounts.mainAccount;
+};
+
+TEST_F(MailActionsTest, BringTheMailOfTheOtherAccountWhenTheMainServerFails) {
+  std::vector<Mail> mailbox;
+  const ScriptedServer main([](ServerTalk& talk) { talk.Close(); });
+  const ScriptedServer other(Serve(mailbox));
+  UseServers(main, other);
+  Transfers transfers;
+  transfers.observer.whileShown = [&] {
+    EXPECT_FALSE(transfers.actions.IsBusy());
+    mailbox = {MakeMail("late")};
+    transfers.observer.whileShown = {};
+    transfers.Check();
+  };
+  mailbox = {MakeMail("A")};
+  transfers.Check();
+  EXPECT_EQ(Subjects(7), Texts{"A"});
+  EXPECT_TRUE(transfers.observer.errors.empty()) << "nobody waits for a box";
+  PumpMessages();
+  EXPECT_EQ(Subjects(7), (Texts{"A", "late"})) << "fetched while the box is open";
+  EXPECT_EQ(transfers.observer.errors, Texts(2, "The server has terminated this session."));
+}
+
+TEST_F(MailActionsTest, TellOnceAfterALogInThatMailIsRefused) {
+  std::vector<Mail> refused = {MakeMail("bad")};
+  std::vector<Mail> mailbox;
+  const ScriptedServer main(Serve(refused, {{"RETR", Refuse}}));
+  const ScriptedServer other(Serve(mailbox));
+  UseServers(main, other);
+  Transfers transfers;
+  for (const char* uid : {"A", "B"}) {
+    mailbox = {MakeMail(uid)};
+    transfers.Check();
+    PumpMessages();
+  }
+  EXPECT_EQ(Subjects(7), (Texts{"A", "B"}));
+  EXPECT_EQ(transfers.observer.errors.size(), 1u);
+  transfers.actions.OnLogIn();
+  transfers.Check();
+  PumpMessages();
+  EXPECT_EQ(transfers.observer.errors.size(), 2u);
+}
+
+// A check that has everything to do is killed before each of its steps that somebody else could notice. The
+// next one brings what is missing; only the mail that was being filed may be there twice.
+TEST_F(MailActionsTest, LoseNoMailWhenTheProgramIsKilled) {
+  ann_.sendReceive = {.skipLargeMessages = true, .sizeLimitKilobytes = 1};
+  std::vector<Mail> mailbox = {MakeMail("large")};
+  mailbox[0].text += std::string(2000, 'x') + "\r\n";
+  const ScriptedServer server(Serve(mailbox));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  ann_.Save();
+  const auto check = [] { Transfers().Check(); };
+  RunApart(check);
+  AskForTheRest();
+  mailbox.push_back(MakeMail("A"));
+  const std::vector<Mail> mails = mailbox;
+  const std::filesystem::path folder =
+      std::filesystem::path(HostPath(ann_.MailFolder("Inbox"))).parent_path().parent_path();
+  const std::filesystem::path before = HostPath(home_.Path("before"));
+  std::filesystem::copy(folder, before, std::filesystem::copy_options::recursive);
+
+  int step = 0;
+  for (bool isKilled = true; isKilled; step++) {
+    SCOPED_TRACE(step);
+    std::filesystem::remove_all(folder);
+    std::filesystem::copy(before, folder, std::filesystem::copy_options::recursive);
+    mailbox = mails;
+    isKilled = KillBeforeChange(step, check);
+    RunApart(check);
+    Texts subjects = Subjects();
+    EXPECT_LE(subjects.size(), isKilled ? 3u : 2u);
+    subjects.erase(std::unique(subjects.begin(), subjects.end()), subjects.end());
+    EXPECT_EQ(subjects, (Texts{"A", "large"}));
+    EXPECT_TRUE(mailbox.empty());
+    for (const char* left : {"*.QIM", "TODELETE.DA?", "DOWNLOAD.DA?"}) {
+      EXPECT_TRUE(FindFiles(ann_.MailFolder("BckgWork") + left)->empty()) << left;
+    }
+  }
+  EXPECT_GT(step, 25);
+}
+
+}  // namespace
+}  // namespace lark
