@@ -3,10 +3,11 @@
 #include <string_view>
 
 #include "convert/core/file_stream.h"
-#include "convert/core/memory_stream.h"
 
 namespace lark {
 namespace {
+
+constexpr size_t kBlock = 4096;
 
 bool IsLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
 
@@ -37,7 +38,6 @@ std::string_view VelloConvertorStream::TakePlainText() {
 }
 
 void VelloConvertorStream::PutChar(uint8_t character) {
-  constexpr size_t kBlock = 4096;
   buffer_.push_back(static_cast<char>(character));
   if (buffer_.size() == kBlock) Flush();
 }
@@ -49,25 +49,24 @@ void VelloConvertorStream::Flush() {
 
 void ScratchText::PutChar(uint8_t character) {
   buffer_.push_back(static_cast<char>(character));
-  if (buffer_.size() >= kMostInMemory) MoveToFile();
+  if (buffer_.size() >= kBlock) Flush();
 }
 
 void ScratchText::Write(std::string_view text) {
   buffer_ += text;
-  if (buffer_.size() >= kMostInMemory) MoveToFile();
+  if (buffer_.size() >= kBlock) Flush();
 }
 
-void ScratchText::MoveToFile() {
-  if (!file_) file_.emplace();
-  file_->GetFile().Seek(SeekFrom::kEnd, 0);
-  file_->GetFile().Write(buffer_);
+void ScratchText::Flush() {
+  if (buffer_.empty()) return;
+  file_.GetFile().Seek(SeekFrom::kEnd, 0);
+  file_.GetFile().Write(buffer_);
   buffer_.clear();
 }
 
 std::unique_ptr<ByteStream> ScratchText::Open() {
-  if (!file_) return std::make_unique<ByteStreamOnMemory>(buffer_);
-  MoveToFile();
-  return std::make_unique<FileStream>(file_->GetFile());
+  Flush();
+  return std::make_unique<FileStream>(file_.GetFile());
 }
 
 bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop) {

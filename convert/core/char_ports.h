@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -56,24 +55,19 @@ class VelloConvertorStream : public ByteIStream, public ByteOStream {
   std::string buffer_;
 };
 
-// Text that is written first and then read, as often as needed. What is too much for memory waits in a work
-// file, which goes with this object.
+// Text that is written first and then read, as often as needed.
 class ScratchText : public ByteOStream {
  public:
   void PutChar(uint8_t character) override;
   void Write(std::string_view text) override;
-  void Flush() override {}
+  void Flush() override;
 
   // All that was written. Nothing may be written while such a stream is read.
   std::unique_ptr<ByteStream> Open();
 
  private:
-  static constexpr size_t kMostInMemory = 32768;
-
-  void MoveToFile();
-
   std::string buffer_;
-  std::optional<ScratchFile> file_;  // holds what came before the buffer
+  ScratchFile file_;  // holds what came before the buffer
 };
 
 // Reads an RTF control word, begun by `first` unless that is 0, up to what belongs no more to it, and stores

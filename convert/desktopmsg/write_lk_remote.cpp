@@ -230,6 +230,9 @@ void WriteLKRemote::WriteStyledTextBlock(ByteStream& styledText, uint16_t editTe
 
 namespace {
 
+// A message that came in the desktop format keeps what its sender's client marked its addresses with, while
+// the addresses themselves are taken from the received header.
+
 void SetTypes(AddressEntry& entry, uint8_t type1, uint8_t type2, uint8_t type3) {
   entry.type1 = type1;
   entry.type2 = type2;
@@ -240,8 +243,7 @@ void CopyTypes(const AddressEntry& from, AddressEntry& to) {
   SetTypes(to, from.type1, from.type2, from.type3);
 }
 
-}  // namespace
-
+// None for an empty section.
 std::optional<AddressList> ReadSourceAddresses(ByteStream& source) {
   const std::string block = ReadSection(source);
   if (block.empty()) return std::nullopt;
@@ -250,12 +252,15 @@ std::optional<AddressList> ReadSourceAddresses(ByteStream& source) {
   return list;
 }
 
+// Gives each address the marks of the same address in `source`.
 void MergeAddressTypes(const AddressList& source, AddressList& target) {
   for (AddressEntry& entry : target) {
     if (const size_t position = source.IndexOf(entry)) CopyTypes(source[position - 1], entry);
   }
 }
 
+// Gives the first address the marks of the first one in `source`, or those of a desktop user when that is
+// empty.
 void SetFirstAddressTypes(const AddressList& source, AddressList& target) {
   if (target.empty()) return;
   if (source.empty()) {
@@ -264,8 +269,6 @@ void SetFirstAddressTypes(const AddressList& source, AddressList& target) {
     CopyTypes(source.front(), target.front());
   }
 }
-
-namespace {
 
 // What a message may say about itself. Whether it was read, or is complete, its receiver knows better.
 constexpr uint8_t kCarriedStatus =
