@@ -45,7 +45,7 @@ inline const StringTable kMailTexts{
     {33425, "At least one of the recipients of the message being sent had an invalid address."},
     {33431, "An address, name or password holds a character that can't be sent."},
     {33440, "The server refuses the message \"%s\": %s"},
-    {33441, "The message \"%s\" stays in the outbox until the server takes it. It says: %s"},
+    {33441, "The message \"%s\" stays in the outbox for now. The server says: %s"},
     {33442, "The message \"%s\" was sent, but can't be moved out of the outbox yet."},
 };
 

@@ -139,8 +139,9 @@ void LkBackgrndOutbox::FinishInterrupted() {
   const std::string& workFolder = account_->workFolder;
   for (const FileInfo& found : FindFiles(workFolder + "*.SND").value_or(std::vector<FileInfo>())) {
     const FileSpec note(workFolder + found.name);
-    const std::string text = ReadWholeFile(note.GetFullPath()).value_or("");
-    const DirectoryRecord sentRecord(text);
+    const std::optional<std::string> text = ReadWholeFile(note.GetFullPath());
+    if (!text) continue;  // it may say that the server has the message
+    const DirectoryRecord sentRecord(*text);
     const FileSpec addressFile(account_->outboxFolder + note.GetName() + ".ADR");
     if (LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath())) {
       if (sentRecord.GetState() == DirectoryRecord::kInUse &&
@@ -149,7 +150,7 @@ void LkBackgrndOutbox::FinishInterrupted() {
       }
       LkMailMessageSemaphore::Release(addressFile.GetFullPath());
     }
-    const std::string workFile = text.substr(std::min(text.size(), DirectoryRecord::kSize));
+    const std::string workFile = text->substr(std::min(text->size(), DirectoryRecord::kSize));
     if (IsPlainFolderName(workFile)) DeleteFilePath(workFolder + workFile);
     DeleteFileSpec(note);
   }

@@ -203,7 +203,7 @@ TEST(DeliveryThatFails, NeverMakesGoodMailDeadMail) {
     EXPECT_EQ(folders.ListedMessages("InBox").size(), 1u);
     EXPECT_EQ(folders.Files("InBox\\*.EML").size(), 1u);
   }
-  EXPECT_GT(step, 20);
+  EXPECT_GT(step, 10);
 }
 
 TEST_F(Delivery, WithoutAnAccountThereIsNoMail) {

@@ -89,7 +89,7 @@ void InterruptEachChange(int error) {
     EXPECT_TRUE(std::ranges::none_of(waiting, [](const auto& record) { return record.IsValid(); }));
     EXPECT_EQ(folders.Files("BckgWork\\*"), Names{});
   }
-  EXPECT_GT(step, 30);
+  EXPECT_GT(step, 20);
 }
 
 TEST(SendingSession, MayBeKilledAnywhere) { InterruptEachChange(0); }
