@@ -154,4 +154,5 @@ def main():
     run(arguments.build, arguments.stay)
 
 
-main()
+if __name__ == "__main__":
+    main()
