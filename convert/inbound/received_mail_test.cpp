@@ -288,7 +288,7 @@ PNG
      "Costco Team <>\n\n[]\n"},
     {"a name that is too long, and one with a bar",
      "From: Notifications about your order at Example <a@x.org>, Anna | Firma <b@x.org>\nSubject: \n\n",
-     "Notifications about your order  <a@x.org>, Anna / Firma <b@x.org>\n\n[]\n"},
+     "Notifications about your order <a@x.org>, Anna / Firma <b@x.org>\n\n[]\n"},
     {"a word that is split between two encoded ones, and a fold with a tab",
      "From: a@x.org\nSubject: =?utf-8?Q?transact?= =?utf-8?Q?ion?=\n\tdone\n\n",
      "a <a@x.org>\ntransaction done\n[]\n"},

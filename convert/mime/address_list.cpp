@@ -198,7 +198,8 @@ std::string DisplayNameToStored(std::string_view displayName) {
 // Cut before its halves change places: a long name loses its end and not its first word. A bar of its own
 // would turn it around when it is read.
 std::string StoredName(const AddressEntry& entry) {
-  std::string name = entry.GetNameAsMacString().Text().substr(0, kNameLength);
+  std::string name = entry.GetNameAsMacString().Text();
+  if (name.size() > kNameLength) name.resize(name.find_last_not_of(' ', kNameLength - 1) + 1);
   for (size_t i = 0; i < name.size(); ++i) {
     const bool isTrail = i > 0 && IsShiftJisLead(static_cast<uint8_t>(name[i - 1]));
     if (name[i] == '|' && !isTrail) name[i] = '/';

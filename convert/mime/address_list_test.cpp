@@ -53,7 +53,7 @@ TEST(AddressList, TurnsNamesAroundForStorage) {
 TEST(AddressList, KeepsTheOrderOfNamesThatDontFit) {
   const AddressList back = Loaded(
       Stored({Entry("Notifications about your order at Example", "a@b"), Entry("Anna | Firma", "a@b")}));
-  EXPECT_EQ(back.at(0).GetNameAsMacString(), "Notifications about your order ");
+  EXPECT_EQ(back.at(0).GetNameAsMacString(), "Notifications about your order");
   EXPECT_EQ(back.at(1).GetNameAsMacString(), "Anna / Firma");
 }
 
