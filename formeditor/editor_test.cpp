@@ -210,6 +210,7 @@ TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
     raise(SIGTERM);
     EXPECT_TRUE(QTest::qWaitFor([&] { return boxes_.Seen().size() > boxes; }));
   }
+  EXPECT_EQ(desktop_.Run(), 0);
   EXPECT_FALSE(Frame().isVisible());
   EXPECT_TRUE(ReadRegistryText(RegistryRoot::kCurrentUser, kEditorKey, "BarSettings"));
 }

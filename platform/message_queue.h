@@ -41,6 +41,7 @@ void PostQuitMessage(uint32_t code);
 bool WaitMessage(std::chrono::milliseconds limit);
 
 // Readable for `poll` whenever the thread's queue has something to serve; an outer event loop may watch it.
+// Each call also makes it readable for a waiting quit that PeekMessage has shown already.
 int QueueDescriptor();
 
 // What this thread does instead of sleeping, so that an outer event loop lives on in every wait: it returns

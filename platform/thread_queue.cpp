@@ -131,6 +131,7 @@ void ThreadQueue::ForgetSocket(int descriptor) { epoll_ctl(epoll_, EPOLL_CTL_DEL
 int ThreadQueue::Descriptor() {
   std::lock_guard lock(mutex_);
   isWatched_ = true;
+  quitWasSeen_ = false;
   UpdateWakeUp();
   return epoll_;
 }

@@ -60,7 +60,7 @@ class ThreadQueue {
   void PostQuit(uint32_t code);
   void SetTimer(WindowHandle window, uint32_t id, std::chrono::milliseconds period);
   bool KillTimer(WindowHandle window, uint32_t id);
-  // Readable, from now on, whenever something is to be served.
+  // Readable, from now on, whenever something is to be served, be it a quit that was seen before.
   int Descriptor();
   void SetIdleWaiter(IdleWaiter waiter) { idleWaiter_ = std::move(waiter); }
   // The thread ends: whoever waits for it gets 0.

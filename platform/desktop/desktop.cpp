@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QEvent>
 #include <QThread>
 #include <utility>
 
@@ -21,6 +22,7 @@ Desktop::Desktop() : notifier_(QueueDescriptor(), QSocketNotifier::Read) {
   boxHandlerBefore_ = SetMessageBoxHandler(ShowMessageBox);
   if (boxHandlerBefore_) SetMessageBoxHandler(boxHandlerBefore_);
   SetMessageBeepHandler([](uint32_t) { QApplication::beep(); });
+  qApp->installEventFilter(this);
 }
 
 Desktop::~Desktop() {
@@ -30,6 +32,7 @@ Desktop::~Desktop() {
 }
 
 int Desktop::Run() {
+  QueueDescriptor();  // a quit may have come while the program started
   isRunning_ = true;
   const int code = QApplication::exec();
   isRunning_ = false;
@@ -37,6 +40,12 @@ int Desktop::Run() {
   const std::optional<Message> message = PeekMessage(Peek::kKeep);
   if (message && message->window == kNoWindow && message->message == kWmQuit) PeekMessage(Peek::kRemove);
   return code;
+}
+
+// What opens may run a loop of its own, and that must hear of a quit that another one has seen.
+bool Desktop::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::Show) QueueDescriptor();
+  return QObject::eventFilter(watched, event);
 }
 
 void Desktop::OnReadable() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QObject>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <chrono>
@@ -14,13 +15,13 @@ namespace lark {
 // Whoever waits keeps the other side alive: GetMessage, WaitMessage and PeekMessage let Qt paint and take
 // input; Qt's own loops (Run, an open box, dialog or menu) serve the thread's messages. Message boxes come to
 // the screen, unless a test's script answers them already. A quit message ends open boxes, dialogs and menus,
-// as if the user had closed them.
+// as if the user had closed them, and also those that open before the program has taken it.
 //
 // The program ends by PostQuitMessage; closing its last window doesn't end it.
-class Desktop {
+class Desktop : private QObject {
  public:
   Desktop();
-  ~Desktop();
+  ~Desktop() override;
   Desktop(const Desktop&) = delete;
   Desktop& operator=(const Desktop&) = delete;
 
@@ -28,6 +29,7 @@ class Desktop {
   int Run();
 
  private:
+  bool eventFilter(QObject* watched, QEvent* event) override;
   void OnReadable();
   void RunQt(std::optional<std::chrono::milliseconds> limit);
   void OnQuit(uint32_t code);

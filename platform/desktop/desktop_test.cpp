@@ -116,6 +116,23 @@ TEST_F(DesktopTest, AQuitEndsOpenBoxesAndStaysForTheMainLoop) {
   EXPECT_EQ(PeekMessage(Peek::kKeep), std::nullopt);
 }
 
+TEST_F(DesktopTest, AQuitAlsoEndsWhatOpensAfterIt) {
+  bool wasLeftOpen = false;
+  QTimer guard;
+  QObject::connect(&guard, &QTimer::timeout, [&] {
+    wasLeftOpen = true;
+    OpenBox() ? OpenBox()->reject() : QCoreApplication::exit(-1);
+  });
+  guard.start(kPatience);
+  PostQuitMessage(5);
+  for (const char* text : {"first", "second"}) {
+    PostMessage(window_, kWmUser, 0, 0);
+    EXPECT_EQ(MessageBox(kNoWindow, text, "Test", kBoxYesNo), kAnswerNo);
+  }
+  EXPECT_EQ(desktop_.Run(), 5);
+  EXPECT_FALSE(wasLeftOpen);
+}
+
 TEST_F(DesktopTest, AWaitForMessagesLetsQtWork) {
   bool hasFired = false;
   QTimer::singleShot(20, [&] {
