@@ -59,11 +59,11 @@ void Pop3InboundCoordinator::EndTransaction(LkInternetLink& link) {
   current_ = nullptr;
 }
 
-CxInboundCoordinator::IncomingBlock Pop3InboundCoordinator::NextIncomingBlock() {
-  return {current_ ? &current_->Response() : nullptr, nullptr};
+CsDataBlock* Pop3InboundCoordinator::NextIncomingBlock() {
+  return current_ ? &current_->Response() : nullptr;
 }
 
-Verdict Pop3InboundCoordinator::BlockDone(CsDataBlock& block, CxTransferHandler*, Direction direction) {
+Verdict Pop3InboundCoordinator::BlockDone(CsDataBlock& block, Direction direction) {
   if (!current_) return Verdict::kNobody;
   const Verdict verdict = current_->EvaluateReply(block);
   const bool isDialogue = block.SendMode() == CsDataBlock::Mode::kBuffer;
@@ -78,11 +78,7 @@ Verdict Pop3InboundCoordinator::BlockDone(CsDataBlock& block, CxTransferHandler*
 }
 
 void Pop3InboundCoordinator::FixedBlockDone(CsDataBlock& block, Direction direction) {
-  BlockDone(block, nullptr, direction);
-}
-
-void Pop3InboundCoordinator::NotifyState(StreamState state, const ZNString* text) {
-  owner_.OnLinkState(state, text);
+  BlockDone(block, direction);
 }
 
 void Pop3InboundCoordinator::LogSent(std::string_view line) {
@@ -114,12 +110,12 @@ void Pop3InboundCoordinator::LogReceived(std::string_view bytes) {
 
 LkInternetLink::LkInternetLink(CsConnectionEntry& entry, const CsWinPlatformData& platformData,
                                CsConnectionChooser& chooser, CxStateHandler& owner, ZnLogFile* logFile)
-    : CsLink(entry, platformData, chooser, owner), coordinator_(logFile, owner), distributor_(coordinator_) {
+    : CsLink(entry, platformData, chooser, owner), coordinator_(logFile), distributor_(coordinator_) {
   coordinator_.SetDistributor(distributor_);
   SetClient(&distributor_);
 }
 
-void LkInternetLink::NotifyState(StreamState state, const ZNString* text) {
+void LkInternetLink::NotifyState(StreamState state, const ZNString& text) {
   CsLink::NotifyState(state, text);
   if (state == StreamState::kOpen) Connect();
 }

@@ -64,7 +64,7 @@ class BackgrounderCommand : public CxTransaction, public CxTransferHandler {
 class Pop3InboundCoordinator : public CxInboundCoordinator {
  public:
   // Without a log file nothing is logged.
-  Pop3InboundCoordinator(ZnLogFile* logFile, CxStateHandler& owner) : logFile_(logFile), owner_(owner) {}
+  explicit Pop3InboundCoordinator(ZnLogFile* logFile) : logFile_(logFile) {}
 
   void SetDistributor(CxDistributor& distributor) { distributor_ = &distributor; }
 
@@ -74,17 +74,15 @@ class Pop3InboundCoordinator : public CxInboundCoordinator {
   void EndTransaction(LkInternetLink& link);
   const BackgrounderCommand* Current() const { return current_; }
 
-  IncomingBlock NextIncomingBlock() override;
-  Verdict BlockDone(CsDataBlock& block, CxTransferHandler* handler, Direction direction) override;
+  CsDataBlock* NextIncomingBlock() override;
+  Verdict BlockDone(CsDataBlock& block, Direction direction) override;
   void FixedBlockDone(CsDataBlock& block, Direction direction) override;
-  void NotifyState(StreamState state, const ZNString* text) override;
 
  private:
   void LogSent(std::string_view line);
   void LogReceived(std::string_view bytes);
 
   ZnLogFile* logFile_;
-  CxStateHandler& owner_;
   CxDistributor* distributor_ = nullptr;
   BackgrounderCommand* current_ = nullptr;
   bool isRetrieving_ = false;  // what comes is a message, not dialogue
@@ -113,7 +111,7 @@ class LkInternetLink : public CsLink {
     if (coordinator_.Current() == &command) coordinator_.EndTransaction(*this);
   }
 
-  void NotifyState(StreamState state, const ZNString* text) override;
+  void NotifyState(StreamState state, const ZNString& text) override;
 
  private:
   Pop3InboundCoordinator coordinator_;

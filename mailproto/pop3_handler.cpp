@@ -291,9 +291,8 @@ void Pop3Handler::KeepFirstError(Pop3Result code, const ZNString& text) {
   outcome_.errorText = text;
 }
 
-// Every state comes twice; the second time it has a text.
-void Pop3Handler::OnLinkState(StreamState state, const ZNString* text) {
-  if (!text || isFinished_) return;
+void Pop3Handler::OnLinkState(StreamState state, const ZNString& text) {
+  if (isFinished_) return;
   if (state == StreamState::kOpen) hasOpened_ = true;
   if (state == StreamState::kClosed) isFinished_ = true;
   if (linkFailure_) return;  // the first one tells the reason
@@ -304,7 +303,7 @@ void Pop3Handler::OnLinkState(StreamState state, const ZNString* text) {
   }
   if (state == StreamState::kError) {
     outcome_.connectFailed = step_ == Step::kStart && hasOpened_;
-    linkFailure_ = {Pop3Result::kLinkFailed, *text};
+    linkFailure_ = {Pop3Result::kLinkFailed, text};
   }
 }
 

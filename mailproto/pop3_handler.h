@@ -66,7 +66,7 @@ class Pop3Handler : public CxStateHandler {
 
   const Pop3Outcome& Outcome() const { return outcome_; }
 
-  void OnLinkState(StreamState state, const ZNString* text) override;
+  void OnLinkState(StreamState state, const ZNString& text) override;
 
  private:
   // What was done last; its outcome decides what comes next.

@@ -5,8 +5,8 @@
 #include <tuple>
 
 #include "mailproto/pop3_session_test_support.h"
-#include "platform/message_box_test_support.h"
 #include "platform/files.h"
+#include "platform/message_box_test_support.h"
 #include "platform/message_queue.h"
 
 namespace lark {

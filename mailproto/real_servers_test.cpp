@@ -28,6 +28,7 @@ class RealServers : public testing::Test {
 
   bool Check() {
     Pop3Handler session(data_, inbox_, platformData_, status_, "", nullptr);
+    session_ = &session;
     const bool isGood = session.RunSession(Pop3Mode::kCheck);
     outcome_ = session.Outcome();
     return isGood;
@@ -40,6 +41,7 @@ class RealServers : public testing::Test {
   RecordingStatus status_;
   InboxStandIn inbox_{home_.MakeFolder("work")};
   std::unique_ptr<RealMailServers> servers_;
+  Pop3Handler* session_ = nullptr;
   Pop3Outcome outcome_;
 };
 
@@ -73,6 +75,20 @@ TEST_F(RealServers, LeaveMailThatIsToStay) {
   EXPECT_TRUE(Check()) << outcome_.errorText;
   EXPECT_EQ(inbox_.texts.size(), 3u) << "nothing comes twice";
   EXPECT_EQ(servers_->CountMail("ann"), 3u);
+}
+
+TEST_F(RealServers, GiveEachMailOnceThoughSessionsAreCutShort) {
+  constexpr size_t kCount = 5;
+  servers_->FillMailbox("ann", "Subject: x\n\nhello\n", kCount);
+  inbox_.whileDelivering = [this] { session_->Abort(); };
+  for (size_t i = 1; i <= kCount; i++) {
+    EXPECT_FALSE(Check());
+    EXPECT_EQ(inbox_.texts.size(), i);
+  }
+  EXPECT_EQ(servers_->CountMail("ann"), kCount) << "no session came to its end";
+  EXPECT_TRUE(Check()) << outcome_.errorText;
+  EXPECT_EQ(inbox_.texts.size(), kCount);
+  EXPECT_EQ(servers_->CountMail("ann"), 0u);
 }
 
 TEST_F(RealServers, RefuseAWrongPassword) {

@@ -172,12 +172,10 @@ void SmtpHandler::TellOfUnfiledMessage() {
   message_.notFiled.reset();
 }
 
-// Every state comes twice; the second time it has a text.
-void SmtpHandler::OnLinkState(StreamState state, const ZNString* text) {
-  if (!text) return;
+void SmtpHandler::OnLinkState(StreamState state, const ZNString& text) {
   if (phase_) phase_->OnLinkState(state);
   if (state == StreamState::kClosed && isAborted_) isFinished_ = true;
-  if (state == StreamState::kError && !text->empty()) KeepFirstError(*text);
+  if (state == StreamState::kError && !text.empty()) KeepFirstError(text);
 }
 
 void SmtpHandler::Abort() {

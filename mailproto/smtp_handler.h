@@ -44,7 +44,7 @@ class SmtpHandler : public CxStateHandler {
   const ZNString& ErrorText() const { return errorText_; }
   const ZNString& Title() const { return title_; }
 
-  void OnLinkState(StreamState state, const ZNString* text) override;
+  void OnLinkState(StreamState state, const ZNString& text) override;
 
  private:
   void StartPhase(std::unique_ptr<SmtpBaseCommand> phase);

@@ -31,7 +31,7 @@ void CsConnection::OnDataReceived(int32_t size) { protocol_->OnReceived(size); }
 void CsConnection::OnDataWaiting() { protocol_->StartIncoming(); }
 
 void CsConnection::OnStreamState(StreamState state, const ZNString& text) {
-  if (link_) link_->NotifyState(state, &text);
+  if (link_) link_->NotifyState(state, text);
   protocol_->OnLinkState(state);
 }
 

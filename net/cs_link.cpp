@@ -79,9 +79,6 @@ Verdict CsLink::BlockDone(CsDataBlock& block, Direction direction) {
 
 bool CsLink::BlockProgress(CsDataBlock& block) { return !client_ || client_->BlockProgress(block); }
 
-void CsLink::NotifyState(StreamState state, const ZNString* text) {
-  if (client_) client_->NotifyState(state, nullptr);
-  observer_.OnLinkState(state, text);
-}
+void CsLink::NotifyState(StreamState state, const ZNString& text) { observer_.OnLinkState(state, text); }
 
 }  // namespace lark

@@ -21,8 +21,8 @@ class CsConnectionFactory {
   static std::unique_ptr<CsConnection> CreateAcceptedConnection();
 };
 
-// What a session holds to talk to a server. It owns the connection and takes all reports to two listeners:
-// the client (blocks and states) and the observer (states only, after the client).
+// What a session holds to talk to a server. It owns the connection, and takes the reports about blocks to its
+// client and those about states to its observer.
 //
 // Everything but the name look-up and the hang-up of a dialled line is asynchronous: an operation returns at
 // once, its outcome comes as a state or a block report while the thread's messages are served. No report
@@ -72,8 +72,7 @@ class CsLink : public CsNotifier {
   void FixedBlockDone(CsDataBlock& block, Direction direction) override;
   Verdict BlockDone(CsDataBlock& block, Direction direction) override;
   bool BlockProgress(CsDataBlock& block) override;
-  // The client hears of the state without a text, then the observer with it.
-  void NotifyState(StreamState state, const ZNString* text) override;
+  void NotifyState(StreamState state, const ZNString& text) override;
 
  private:
   std::unique_ptr<CsConnection> connection_;

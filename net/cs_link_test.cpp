@@ -200,7 +200,7 @@ TEST_F(Link, TakesConnectionsWhenItsStreamListens) {
   connection->SetStream(std::move(ownStream));
 
   struct Host : CxStateHandler {
-    void OnLinkState(StreamState state, const ZNString*) override {
+    void OnLinkState(StreamState state, const ZNString&) override {
       states += std::to_string(static_cast<int>(state));
       if (state == StreamState::kConnected && takes) accepted = listener->AcceptLink(*this, nullptr);
     }

@@ -51,19 +51,18 @@ class CsNotifier {
   virtual Verdict BlockDone(CsDataBlock& block, Direction direction) = 0;
   // A part of the block has moved. True stops the upload of a file.
   virtual bool BlockProgress(CsDataBlock& block) = 0;
-  // `text` is the last error text of the stream, or null.
-  virtual void NotifyState(StreamState state, const ZNString* text) = 0;
+  // Only the link itself hears this from its connection. `text` is the last error text of the stream.
+  virtual void NotifyState(StreamState, const ZNString&) {}
 };
 
-// A session: it hears every state of its link twice, first from the link's client without a text, then from
-// the link itself with one.
+// A session: it hears every state of its link.
 class CxStateHandler {
  public:
   virtual ~CxStateHandler() = default;
 
   // May open, connect, disconnect and close the link, but not delete it. `text` is the last error text of the
-  // stream (empty when there was none); null tells the first of the two calls, which most sessions ignore.
-  virtual void OnLinkState(StreamState state, const ZNString* text) = 0;
+  // stream, empty when there was none.
+  virtual void OnLinkState(StreamState state, const ZNString& text) = 0;
 };
 
 }  // namespace lark

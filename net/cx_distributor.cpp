@@ -27,30 +27,11 @@ void CxDistributor::RemoveTracker(const CsDataBlock& block) {
   if (tracker != trackers_.end()) trackers_.erase(tracker);
 }
 
-CsDataBlock* CxDistributor::NextIncomingBlock() {
-  const auto [block, handler] = coordinator_.NextIncomingBlock();
-  if (block && handler) AddTracker(*handler, *block);
-  return block;
-}
-
-void CxDistributor::FixedBlockDone(CsDataBlock& block, Direction direction) {
-  coordinator_.FixedBlockDone(block, direction);
-}
-
-Verdict CxDistributor::BlockDone(CsDataBlock& block, Direction direction) {
-  const auto tracker = FindTracker(block);
-  return coordinator_.BlockDone(block, tracker == trackers_.end() ? nullptr : (*tracker)->handler, direction);
-}
-
 bool CxDistributor::BlockProgress(CsDataBlock& block) {
   const auto found = FindTracker(block);
   if (found == trackers_.end()) return true;
   const std::shared_ptr<CxTransferTracker> tracker = *found;
   return tracker->handler->Progress(block, tracker->progress);
-}
-
-void CxDistributor::NotifyState(StreamState state, const ZNString* text) {
-  coordinator_.NotifyState(state, text);
 }
 
 }  // namespace lark

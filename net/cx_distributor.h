@@ -36,29 +36,21 @@ class CxTransferHandler {
   virtual bool ReportProgress(CsDataBlock& block, const CxProgress& progress) = 0;
 };
 
-// Knows the current transaction of a link, so that blocks and states find their way to it. How a transaction
+// Knows the current transaction of a link, so that blocks find their way to it. How a transaction
 // is started is up to the coordinator of a protocol: it gives the distributor a tracker for the transaction
 // and one for its reply block, takes away those of the transaction before, and lets it send itself.
 class CxInboundCoordinator {
  public:
   virtual ~CxInboundCoordinator() = default;
 
-  // `block` is null when no transaction waits for data. With a handler the distributor tracks the block too;
-  // a coordinator that has done so already leaves it null.
-  struct IncomingBlock {
-    CsDataBlock* block = nullptr;
-    CxTransferHandler* handler = nullptr;
-  };
-  virtual IncomingBlock NextIncomingBlock() = 0;
-
-  // `handler` is null when the block is tracked no more.
-  virtual Verdict BlockDone(CsDataBlock& block, CxTransferHandler* handler, Direction direction) = 0;
+  // Null when no transaction waits for data.
+  virtual CsDataBlock* NextIncomingBlock() = 0;
+  virtual Verdict BlockDone(CsDataBlock& block, Direction direction) = 0;
   virtual void FixedBlockDone(CsDataBlock& block, Direction direction) = 0;
-  virtual void NotifyState(StreamState state, const ZNString* text) = 0;
 };
 
-// The client of a link: finds the transaction that a moving block belongs to, and takes everything else to
-// the link's coordinator.
+// The client of a link: tells a transaction how its blocks move, and takes everything else to the link's
+// coordinator.
 class CxDistributor : public CsNotifier {
  public:
   explicit CxDistributor(CxInboundCoordinator& coordinator) : coordinator_(coordinator) {}
@@ -69,12 +61,15 @@ class CxDistributor : public CsNotifier {
   // One tracker of the block, if there is any.
   void RemoveTracker(const CsDataBlock& block);
 
-  CsDataBlock* NextIncomingBlock() override;
-  void FixedBlockDone(CsDataBlock& block, Direction direction) override;
-  Verdict BlockDone(CsDataBlock& block, Direction direction) override;
+  CsDataBlock* NextIncomingBlock() override { return coordinator_.NextIncomingBlock(); }
+  void FixedBlockDone(CsDataBlock& block, Direction direction) override {
+    coordinator_.FixedBlockDone(block, direction);
+  }
+  Verdict BlockDone(CsDataBlock& block, Direction direction) override {
+    return coordinator_.BlockDone(block, direction);
+  }
   // An untracked block is stopped.
   bool BlockProgress(CsDataBlock& block) override;
-  void NotifyState(StreamState state, const ZNString* text) override;
 
  private:
   struct CxTransferTracker {

@@ -16,15 +16,9 @@ struct Handler : CxTransferHandler {
 };
 
 struct Coordinator : CxInboundCoordinator {
-  IncomingBlock NextIncomingBlock() override { return next; }
-  Verdict BlockDone(CsDataBlock&, CxTransferHandler* handler, Direction) override {
-    seen = handler;
-    return Verdict::kAppend;
-  }
+  CsDataBlock* NextIncomingBlock() override { return nullptr; }
+  Verdict BlockDone(CsDataBlock&, Direction) override { return Verdict::kAppend; }
   void FixedBlockDone(CsDataBlock&, Direction) override {}
-  void NotifyState(StreamState, const ZNString*) override {}
-  IncomingBlock next;
-  CxTransferHandler* seen = nullptr;
 };
 
 TEST(CxDistributor, FindsTheTransactionOfABlockUntilItsTrackerIsGone) {
@@ -39,20 +33,13 @@ TEST(CxDistributor, FindsTheTransactionOfABlockUntilItsTrackerIsGone) {
 
   EXPECT_FALSE(distributor.BlockProgress(block));
   EXPECT_EQ(first.total, 12);
-  EXPECT_EQ(distributor.BlockDone(block, Direction::kSent), Verdict::kAppend);
-  EXPECT_EQ(coordinator.seen, &first);
+  EXPECT_EQ(second.total, -1);
   distributor.RemoveTracker(block);
-  distributor.BlockDone(block, Direction::kSent);
-  EXPECT_EQ(coordinator.seen, &second);
+  EXPECT_FALSE(distributor.BlockProgress(block));
+  EXPECT_EQ(second.total, 12);
   distributor.RemoveTracker(block);
   distributor.RemoveTracker(block);
   EXPECT_TRUE(distributor.BlockProgress(block)) << "a block that nobody tracks is stopped";
-  distributor.BlockDone(block, Direction::kSent);
-  EXPECT_EQ(coordinator.seen, nullptr);
-
-  coordinator.next = {&block, &first};
-  EXPECT_EQ(distributor.NextIncomingBlock(), &block);
-  EXPECT_FALSE(distributor.BlockProgress(block));
 }
 
 }  // namespace

@@ -70,10 +70,9 @@ class RecordingSession : public CxStateHandler, public CsNotifier, public CsConn
     parser.SetPort(port_);
     return parser.WriteData();
   }
-  void OnLinkState(StreamState state, const ZNString* text) override {
-    if (!text) return;
+  void OnLinkState(StreamState state, const ZNString& text) override {
     states_.push_back(state);
-    if (state == StreamState::kError) errorText_ = *text;
+    if (state == StreamState::kError) errorText_ = text;
     if (state == StreamState::kOpen) Link().Connect();
     if (onState) onState(state);
   }
@@ -92,7 +91,6 @@ class RecordingSession : public CxStateHandler, public CsNotifier, public CsConn
     if (onProgress) onProgress();
     return false;
   }
-  void NotifyState(StreamState, const ZNString*) override {}
 
  private:
   static constexpr int32_t kCapacity = 1000;
