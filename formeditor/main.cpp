@@ -1,32 +1,20 @@
-#include <QApplication>
-#include <cstdlib>
 #include <exception>
 #include <iostream>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "formeditor/editor_icons.h"
 #include "formeditor/lk_forms_app.h"
 #include "platform/desktop/desktop.h"
+#include "platform/desktop/screen.h"
 
 namespace lark {
 namespace {
 
-bool IsSet(const char* variable) {
-  const char* value = std::getenv(variable);
-  return value && *value;
-}
-
 int Run(const std::vector<std::string>& files, char* program) {
-  // The last choice shows nothing. Without it, a screen that can't be reached would end the program with a
-  // crash.
-  static char option[] = "-platform";
-  static char platforms[] = "wayland;xcb;minimal";
-  static char platformsOfX[] = "xcb;minimal";
-  char* arguments[] = {program, option, IsSet("WAYLAND_DISPLAY") ? platforms : platformsOfX, nullptr};
-  int count = IsSet("QT_QPA_PLATFORM") ? 1 : 3;
-  QApplication application(count, arguments);
-  if (QApplication::platformName() == "minimal") {
+  const std::unique_ptr<QApplication> application = OpenScreen(program, Screen::kWayland);
+  if (!application) {
     std::cerr << "larkdraft: there is no screen to draw on" << std::endl;
     return 1;
   }

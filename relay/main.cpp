@@ -1,12 +1,12 @@
-#include <QApplication>
 #include <QEvent>
 #include <QSessionManager>
-#include <cstdlib>
 #include <exception>
 #include <iostream>
+#include <memory>
 
 #include "foundation/program_messages.h"
 #include "platform/desktop/desktop.h"
+#include "platform/desktop/screen.h"
 #include "platform/desktop/tray_icon.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_icons.h"
@@ -14,11 +14,6 @@
 
 namespace lark {
 namespace {
-
-bool IsSet(const char* variable) {
-  const char* value = std::getenv(variable);
-  return value && *value;
-}
 
 WindowHandle MainWindow() { return FindWindow(LoadString(RelayText::kMainWindowClass), ""); }
 
@@ -37,27 +32,16 @@ class EndWithSession : public QObject {
   }
 };
 
-int RunOnScreen(char* program) {
-  // The last choice shows nothing. Without it, a screen that can't be reached would end the program.
-  static char option[] = "-platform";
-  static char platforms[] = "wayland;xcb;minimal";
-  static char platformsOfX[] = "xcb;minimal";
-  char* arguments[] = {program, option, IsSet("WAYLAND_DISPLAY") ? platforms : platformsOfX, nullptr};
-  int count = IsSet("QT_QPA_PLATFORM") ? 1 : 3;
-  QApplication application(count, arguments);
-  if (QApplication::platformName() == "minimal") return AppMain();
+int Run(char* program) {
+  const std::unique_ptr<QApplication> application = OpenScreen(program, Screen::kWayland);
+  if (!application) return AppMain();
   const Desktop desktop;
   AddRelayPictures();
   SetProgramIcon(kIconIdle);
-  QObject::connect(&application, &QApplication::commitDataRequest, OnSessionEnd);
+  QObject::connect(application.get(), &QApplication::commitDataRequest, OnSessionEnd);
   EndWithSession endWithSession;
-  application.installEventFilter(&endWithSession);
+  application->installEventFilter(&endWithSession);
   return AppMain();
-}
-
-int Run(char* program) {
-  const bool hasScreen = IsSet("QT_QPA_PLATFORM") || IsSet("WAYLAND_DISPLAY") || IsSet("DISPLAY");
-  return hasScreen ? RunOnScreen(program) : AppMain();
 }
 
 }  // namespace
