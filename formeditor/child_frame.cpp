@@ -12,6 +12,7 @@ CChildFrame::CChildFrame(std::unique_ptr<CLKFormsDoc> document, std::string name
       document_(std::move(document)),
       view_(std::make_unique<CLKFormsView>(*document_)) {
   setAttribute(Qt::WA_DeleteOnClose);
+  setSystemMenu(nullptr);  // its keys are those of our own commands
   setWidget(view_.get());
   connect(document_.get(), &CLKFormsDoc::PlaceChanged, this, &CChildFrame::UpdateTitle);
   connect(document_.get(), &CLKFormsDoc::ModifiedChanged, this, &CChildFrame::setWindowModified);

@@ -40,6 +40,12 @@ class EditorWindowTest : public EditorTest {
     ExpectDialog([=](QDialog& dialog) { SaveAs(dialog, name); });
     Press(Qt::Key_S, Qt::ControlModifier);
   }
+  void ChooseRecent(const char* text) {
+    for (QAction* action : Frame().findChildren<QAction*>()) {
+      if (action->text() == text) return action->trigger();
+    }
+    ADD_FAILURE() << "not in the menu: " << text;
+  }
 };
 
 TEST_F(EditorWindowTest, ANewFormIsDrawnFilledAndSavedForAllUsers) {
@@ -73,8 +79,8 @@ TEST_F(EditorWindowTest, ANewFormIsDrawnFilledAndSavedForAllUsers) {
   ASSERT_EQ(saved.GetObjects().size(), 4u);
   EXPECT_EQ(saved.GetSubjectField()->GetText(), "Order of books");
   EXPECT_TRUE(saved.GetBodyField());
-  EXPECT_TRUE(dynamic_cast<CCheckbox&>(*saved.GetObjects()[1]).IsChecked());
-  EXPECT_EQ(saved.GetObjects()[2]->GetBounds(), QRect(40, 340, 100, 50));
+  EXPECT_TRUE(dynamic_cast<CCheckbox&>(*saved.GetObjects()[0]).IsChecked());
+  EXPECT_EQ(saved.GetObjects()[1]->GetBounds(), QRect(40, 340, 100, 50));
 
   Press(Qt::Key_Down);
   Press(Qt::Key_S, Qt::ControlModifier);
@@ -100,7 +106,8 @@ TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
   const std::string path = GetDataPath() + "\\first\\LKMail\\Holiday.frm";
   EXPECT_TRUE(FileExists(path));
 
-  Choose(Command::kFileClose);
+  Press(Qt::Key_W, Qt::ControlModifier);
+  EXPECT_EQ(Frame().GetActiveView(), nullptr);
   ExpectDialog([](QDialog& dialog) {
     QListWidget& forms = *dialog.findChild<QListWidget*>();
     FindButton<QRadioButton>(dialog, "Personal").click();
@@ -108,16 +115,23 @@ TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
     QTest::keyClick(dialog.findChild<QComboBox*>(), Qt::Key_Down);
     ASSERT_EQ(forms.count(), 1);
     EXPECT_FALSE(FindButton<QPushButton>(dialog, "Open").isEnabled());
-    forms.setCurrentRow(0);
+    forms.setFocus();
+    QTest::keyClick(&forms, Qt::Key_Down);
     PressButton(dialog, "Open");
   });
   Choose(Command::kFileOpen);
-  EXPECT_EQ(Form().GetPathName(), path);
-  ExpectDialog([](QDialog& dialog) {
-    EXPECT_EQ(dialog.findChild<QComboBox*>()->currentText(), "Ann Lee") << "the form's own place is offered";
-    PressButton(dialog, "Cancel");
-  });
-  Choose(Command::kFileSaveAs);
+  const auto expectOwnPlaceOffered = [&] {
+    EXPECT_EQ(Form().GetPathName(), path);
+    ExpectDialog([](QDialog& dialog) {
+      EXPECT_EQ(dialog.findChild<QComboBox*>()->currentText(), "Ann Lee");
+      PressButton(dialog, "Cancel");
+    });
+    Choose(Command::kFileSaveAs);
+  };
+  expectOwnPlaceOffered();
+  Choose(Command::kFileClose);
+  ChooseRecent("&1 Holiday");
+  expectOwnPlaceOffered();
 }
 
 TEST_F(EditorWindowTest, OffersWhatIsThereWhenUsersAreGone) {
@@ -161,7 +175,15 @@ TEST_F(EditorWindowTest, ReplacesAnotherFormOnlyWhenTheUserAgrees) {
   boxes_.Expect("already used", kAnswerYes);
   SaveNewForm("order");
   EXPECT_EQ(FindFiles(folder + "*")->size(), 1u);
-  EXPECT_NE(ReadWholeFile(folder + "Order.frm"), before);
+  const std::string after = *ReadWholeFile(folder + "Order.frm");
+  EXPECT_NE(after, before);
+
+  Frame().findChild<QMdiArea*>()->activatePreviousSubWindow();
+  ASSERT_EQ(Form().GetTitle(), "Order");
+  EXPECT_TRUE(Form().IsModified()) << "it lies in no file any more";
+  ExpectDialog([](QDialog& dialog) { PressButton(dialog, "Cancel"); });
+  Choose(Command::kFileSave);
+  EXPECT_EQ(ReadWholeFile(folder + "Order.frm"), after);
 }
 
 TEST_F(EditorWindowTest, AsksBeforeChangesAreLost) {
@@ -225,19 +247,13 @@ TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
   EXPECT_EQ(LoadRecentForms(),
             (std::vector{folder + "e.frm", folder + "d.frm", folder + "c.frm", folder + "b.frm"}));
   const size_t open = Frame().GetForms().size();
-  const auto chooseRecent = [&](const char* text) {
-    for (QAction* action : Frame().findChildren<QAction*>()) {
-      if (action->text() == text) return action->trigger();
-    }
-    ADD_FAILURE() << "not in the menu: " << text;
-  };
-  chooseRecent("&4 b");
+  ChooseRecent("&4 b");
   EXPECT_EQ(Frame().GetForms().size(), open) << "it was open already";
   EXPECT_EQ(Form().GetTitle(), "b");
   Choose(Command::kFileClose);
-  chooseRecent("&4 b");
+  ChooseRecent("&4 b");
   EXPECT_EQ(Form().GetTitle(), "b");
-  chooseRecent("&1 b");
+  ChooseRecent("&1 b");
 
   boxes_.Expect("error occurred opening", kAnswerOk);
   DeleteFile(folder + "a.frm");

@@ -28,13 +28,8 @@ int Ask(EditorText question) {
 
 }  // namespace
 
-void CUserCombo::AddUsers(DataPathIni& users) {
-  std::vector<std::string> keys;
-  for (auto key = users.FirstUser(); key; key = users.NextUser()) keys.push_back(std::move(*key));
-  std::ranges::stable_sort(keys, [](const std::string& a, const std::string& b) {
-    return QString::compare(DisplayText(a), DisplayText(b), Qt::CaseInsensitive) < 0;
-  });
-  for (const std::string& key : keys) {
+void CUserCombo::AddUsers() {
+  for (const std::string& key : ListOwners()) {
     addItem(DisplayText(FormatUserName(key)), QByteArray::fromStdString(key));
   }
 }
@@ -85,7 +80,7 @@ void FormAccessBox::OnShared() {
 
 void FormAccessBox::OnPersonal(int owner) {
   if (owner_->count() == 0) {
-    owner_->AddUsers(users_);
+    owner_->AddUsers();
     owner_->setCurrentIndex(owner >= 0 && owner < owner_->count() ? owner : 0);
   }
   if (owner_->count() == 0) {
@@ -143,14 +138,15 @@ void COpenForm::FillFormList() {
   });
   forms_->clear();
   for (const QString& title : titles) forms_->addItem(title);
+  forms_->setCurrentIndex({});  // the first arrow key selects the first form
   open_->setEnabled(false);
 }
 
 void COpenForm::OnOpen() {
   const QList<QListWidgetItem*> selected = forms_->selectedItems();
   if (selected.empty()) return;
-  lastAccess_ = Access();
-  lastOwner_ = Owner();
+  lastAccess_ = place_->Access();
+  lastOwner_ = place_->Owner();
   const std::string title = FormText(selected.front()->text());
   const std::optional<std::string> name = FindFormFileByTitle(place_->Folder(), title);
   if (!name) {

@@ -15,13 +15,10 @@
 
 namespace lark {
 
-constexpr int kSharedAccess = 0;
-constexpr int kPersonalAccess = 1;
-
-// The list of mail users: it holds their keys, ordered by last name, and shows "Ann Lee".
+// The list of mail users: it holds their keys, and shows "Ann Lee".
 class CUserCombo : public QComboBox {
  public:
-  void AddUsers(DataPathIni& users);
+  void AddUsers();
   // Empty while nobody is there.
   std::string SelectedKey() const;
 };
@@ -57,7 +54,6 @@ class FormAccessBox : public QGroupBox {
   void SetFolder(std::string folder);
 
   const Warning warning_;
-  DataPathIni users_;
   const std::string sharedFolder_;
   std::string folder_;
   QRadioButton* shared_;
@@ -72,10 +68,8 @@ class COpenForm : public QDialog {
   // Starts where the last form was opened.
   COpenForm();
 
-  // After OK: the form's file, and where it lies, for the next save.
+  // After OK: the form's file.
   const std::string& GetPath() const { return path_; }
-  int Access() const { return place_->Access(); }
-  int Owner() const { return place_->Owner(); }
 
  private:
   void FillFormList();

@@ -8,6 +8,7 @@
 #include "formeditor/form_texts.h"
 #include "formeditor/form_units.h"
 #include "platform/message_box.h"
+#include "platform/paths.h"
 
 namespace lark {
 namespace {
@@ -134,9 +135,19 @@ CEditText* CLKFormsDoc::FindField(bool hasScrollBar) const {
   return nullptr;
 }
 
-void CLKFormsDoc::SetPlace(int access, int owner) {
+bool CLKFormsDoc::IsAt(std::string_view path) const {
+  return !place_.path.empty() && HostPath(place_.path) == HostPath(path);
+}
+
+void CLKFormsDoc::SetAccess(int access, int owner) {
   place_.access = access;
   place_.owner = owner;
+  emit PlaceChanged();
+}
+
+void CLKFormsDoc::LeaveFile() {
+  place_.path.clear();
+  SetModifiedFlag();
   emit PlaceChanged();
 }
 

@@ -75,8 +75,12 @@ class CLKFormsDoc : public QObject {
 
   const std::string& GetTitle() const { return place_.title; }
   const std::string& GetPathName() const { return place_.path; }
-  // What the open dialog knows of the form's place; the next save offers it.
-  void SetPlace(int access, int owner);
+  // Whether this is the form's file, however the path spells it.
+  bool IsAt(std::string_view path) const;
+  // Who may use the form; the next save offers it.
+  void SetAccess(int access, int owner);
+  // Another form has taken the file: the next save asks for a new place.
+  void LeaveFile();
 
   bool IsModified() const { return isModified_; }
   void SetModifiedFlag(bool isModified = true);
@@ -123,6 +127,7 @@ class CLKFormsDoc : public QObject {
 
   // What is damaged throws data_corrupt.
   ObjectList ReadObjects(BigEndianReader& file);
+  void BringSubjectForward();
   std::unique_ptr<CBaseObject> CreateObject(ObjectType type, const QRect& bounds, BigEndianReader& file);
 
   FormPlace place_;

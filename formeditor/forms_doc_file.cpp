@@ -7,6 +7,7 @@
 #include "formeditor/form_texts.h"
 #include "formeditor/form_units.h"
 #include "formeditor/forms_doc.h"
+#include "formeditor/forms_folders.h"
 #include "formeditor/picture.h"
 #include "formeditor/shapes.h"
 #include "formeditor/static_text.h"
@@ -27,7 +28,6 @@ constexpr size_t kMaxSizeInMessage = 32767;
 constexpr size_t kSmallestRecord = 10;
 
 constexpr int kFormKind = 0;
-constexpr int kSharedAccess = 0;
 constexpr unsigned kForAllUsers = 0644;
 constexpr unsigned kForOwner = 0600;
 
@@ -45,6 +45,7 @@ bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
     const FrmHeader header = FrmHeader::Read(file);
     file.Long();  // the length of what follows
     objects_ = ReadObjects(file);
+    BringSubjectForward();
     place_.title = header.GetTitle();
   } catch (const data_corrupt&) {
     ShowError(FormString::kOpenFailed, FormString::kOpenErrorCaption);
@@ -69,6 +70,15 @@ CLKFormsDoc::ObjectList CLKFormsDoc::ReadObjects(BigEndianReader& file) {
     }
   }
   return objects;
+}
+
+// Files hold the subject field first, wherever it stood: a frame around it would hide it now. It goes as far
+// to the front as it can and still be the first field.
+void CLKFormsDoc::BringSubjectForward() {
+  const auto subject = Find(GetSubjectField());
+  if (subject == objects_.end()) return;
+  const auto isField = [](const auto& object) { return object->GetTypeCode() == ObjectType::kEditText; };
+  std::rotate(subject, subject + 1, std::find_if(subject + 1, objects_.end(), isField));
 }
 
 std::unique_ptr<CBaseObject> CLKFormsDoc::CreateObject(ObjectType type, const QRect& bounds,

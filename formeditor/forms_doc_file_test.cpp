@@ -66,7 +66,19 @@ TEST_F(FormFileTest, KeepsEveryKindOfElementByteForByte) {
   ASSERT_TRUE(again->GetBodyField());
   EXPECT_EQ(again->GetBodyField()->GetText(), "First line\r\nsecond line");
   EXPECT_EQ(again->GetBodyField(), again->GetObjects().back().get());
-  EXPECT_EQ(again->GetSubjectField(), again->GetObjects().front().get());
+}
+
+TEST_F(FormFileTest, ShowsTheSubjectInFrontOfTheFrameAroundIt) {
+  CLKFormsDoc form;
+  Add<CRectangleShape>(form, {0, 0, 400, 400});
+  Add<CEditText>(form, {10, 10, 200, 30}).SetText("Subject");
+  Add<CEditText>(form, {10, 50, 200, 30}).SetText("Other");
+  const std::string file = Save(form);
+  const std::unique_ptr<CLKFormsDoc> again = Open(file);
+  ASSERT_TRUE(again);
+  EXPECT_EQ(again->GetSubjectField()->GetText(), "Subject");
+  EXPECT_EQ(again->GetSubjectField(), again->GetObjects()[1].get());
+  EXPECT_EQ(Save(*again), file);
 }
 
 TEST_F(FormFileTest, KeepsAllTilesOfALargePicture) {
@@ -89,8 +101,8 @@ TEST_F(FormFileTest, StoresAnEmbeddedPictureAsWhatItShows) {
   const std::unique_ptr<CLKFormsDoc> again = Open(Save(form));
   ASSERT_TRUE(again);
   ASSERT_EQ(again->GetObjects().size(), 3u);
-  EXPECT_EQ(again->GetObjects()[2]->GetBounds(), QRect(82, 60, 32, 32));
-  const auto& tile = dynamic_cast<const CPicture&>(*again->GetObjects()[2]);
+  EXPECT_EQ(again->GetObjects()[1]->GetBounds(), QRect(82, 60, 32, 32));
+  const auto& tile = dynamic_cast<const CPicture&>(*again->GetObjects()[1]);
   EXPECT_EQ(tile.GetImage().pixelColor(7, 9), Qt::black);
   EXPECT_EQ(tile.GetImage().pixelColor(8, 9), Qt::white);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/desktop/display_text.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "prefs/data_folders.h"
@@ -38,9 +39,29 @@ std::optional<std::string> DataPathIni::GetUserDataFolder(std::string_view key) 
   return GetDataPath() + "\\" + folder;
 }
 
+std::vector<std::string> ListOwners() {
+  DataPathIni users;
+  std::vector<std::string> keys;
+  for (auto key = users.FirstUser(); key; key = users.NextUser()) keys.push_back(*std::move(key));
+  std::ranges::stable_sort(keys, [](const std::string& a, const std::string& b) {
+    return QString::compare(DisplayText(a), DisplayText(b), Qt::CaseInsensitive) < 0;
+  });
+  return keys;
+}
+
 std::string GetUserFormsFolder(std::string_view key) {
   const std::optional<std::string> folder = DataPathIni::GetUserDataFolder(key);
   return folder ? *folder + "\\" + kLoginMailFolder.Text() + "\\" : "";
+}
+
+std::optional<int> FindOwner(std::string_view formPath) {
+  const std::string folder = HostPath(formPath.substr(0, formPath.rfind('\\') + 1));
+  int owner = 0;
+  for (const std::string& key : ListOwners()) {
+    if (HostPath(GetUserFormsFolder(key)) == folder) return owner;
+    ++owner;
+  }
+  return std::nullopt;
 }
 
 std::string GetInstallFolder() {

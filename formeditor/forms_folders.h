@@ -10,6 +10,10 @@ namespace lark {
 // Forms lie in one folder that all users of the computer share, and in one folder of each mail user. Users
 // are known by their key ("Lee|Ann"). Folders of forms end in a backslash; they need not exist yet.
 
+// Who may use a form.
+constexpr int kSharedAccess = 0;
+constexpr int kPersonalAccess = 1;
+
 // The keys of the mail users, one after the other. The first question reads them; while there are none, each
 // question looks again.
 class DataPathIni {
@@ -29,8 +33,14 @@ class DataPathIni {
   size_t next_ = 0;
 };
 
+// The keys of all mail users, ordered by last name.
+std::vector<std::string> ListOwners();
+
 // Empty when the user has no data folder.
 std::string GetUserFormsFolder(std::string_view key);
+
+// Whose folder the form lies in: the user's place in ListOwners. None for all other forms.
+std::optional<int> FindOwner(std::string_view formPath);
 
 // The folder of the shared forms: that of the desktop product, or one of our own in the data folder while no
 // installation is recorded. When the recorded one is gone, the user is told, and the answer is empty.

@@ -8,6 +8,7 @@
 #include "formeditor/form_catalogue.h"
 #include "formeditor/form_dialogs.h"
 #include "formeditor/form_texts.h"
+#include "formeditor/forms_folders.h"
 #include "formeditor/recent_forms.h"
 #include "foundation/program_messages.h"
 #include "platform/desktop/about_library.h"
@@ -77,23 +78,33 @@ bool CLKFormsApp::ActivatePreviousInstance() {
 std::unique_ptr<CLKFormsDoc> CLKFormsApp::MakeDocument() {
   auto document = std::make_unique<CLKFormsDoc>();
   document->SetPlaceChooser(ChoosePlace);
-  QObject::connect(document.get(), &CLKFormsDoc::PlaceChanged, [this, form = document.get()] {
-    if (!form->GetPathName().empty()) AddRecentForm(form->GetPathName());
-  });
+  QObject::connect(document.get(), &CLKFormsDoc::PlaceChanged,
+                   [this, form = document.get()] { OnPlaceChanged(*form); });
   return document;
+}
+
+void CLKFormsApp::OnPlaceChanged(const CLKFormsDoc& form) {
+  const std::string& path = form.GetPathName();
+  if (path.empty()) return;
+  for (const CChildFrame* other : frame_->GetForms()) {
+    CLKFormsDoc& replaced = other->GetDocument();
+    if (&replaced != &form && replaced.IsAt(path)) replaced.LeaveFile();
+  }
+  AddRecentForm(path);
+  ShowRecentForms();
 }
 
 void CLKFormsApp::OnFileNew() { frame_->AddForm(MakeDocument()); }
 
 void CLKFormsApp::OnFileOpen() {
   COpenForm dialog;
-  if (RunDialog(dialog) != QDialog::Accepted || !OpenDocumentFile(dialog.GetPath())) return;
-  frame_->GetActiveView()->GetDocument().SetPlace(dialog.Access(), dialog.Owner());
+  if (RunDialog(dialog) == QDialog::Accepted) OpenDocumentFile(dialog.GetPath());
 }
 
 bool CLKFormsApp::OpenDocumentFile(const std::string& path) {
   if (frame_->ActivateForm(path)) return true;
   std::unique_ptr<CLKFormsDoc> document = MakeDocument();
+  if (const std::optional<int> owner = FindOwner(path)) document->SetAccess(kPersonalAccess, *owner);
   if (!document->OnOpenDocument(path)) {
     RemoveRecentForm(path);
     ShowRecentForms();
@@ -101,11 +112,6 @@ bool CLKFormsApp::OpenDocumentFile(const std::string& path) {
   }
   frame_->AddForm(std::move(document));
   return true;
-}
-
-void CLKFormsApp::AddRecentForm(const std::string& path) {
-  lark::AddRecentForm(path);
-  ShowRecentForms();
 }
 
 void CLKFormsApp::ShowRecentForms() {

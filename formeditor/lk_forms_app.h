@@ -38,7 +38,7 @@ class CLKFormsApp {
   static bool ActivatePreviousInstance();
   static std::optional<FormPlace> ChoosePlace(const FormPlace& proposal);
   std::unique_ptr<CLKFormsDoc> MakeDocument();
-  void AddRecentForm(const std::string& path);
+  void OnPlaceChanged(const CLKFormsDoc& form);
   void ShowRecentForms();
   void Print(const std::vector<std::string>& arguments);
   void OnCommitData(QSessionManager& session);

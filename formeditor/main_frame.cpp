@@ -180,8 +180,7 @@ std::vector<CChildFrame*> CMainFrame::GetForms() const {
 
 bool CMainFrame::ActivateForm(const std::string& path) {
   for (CChildFrame* form : GetForms()) {
-    const std::string& own = form->GetDocument().GetPathName();
-    if (own.empty() || HostPath(own) != HostPath(path)) continue;
+    if (!form->GetDocument().IsAt(path)) continue;
     forms_->setActiveSubWindow(form);
     return true;
   }
