@@ -184,6 +184,7 @@ std::optional<FileInfo> InfoOf(int folder, const char* hostName) {
   result.isHidden = result.name.starts_with('.');
   result.size = result.isFolder ? 0 : info.stx_size;
   result.lastWrite = info.stx_mtime.tv_sec;
+  result.lastWriteNanosecond = info.stx_mtime.tv_nsec;
   result.lastAccess = info.stx_atime.tv_sec;
   result.created = (info.stx_mask & STATX_BTIME) != 0 ? info.stx_btime.tv_sec : result.lastWrite;
   return result;

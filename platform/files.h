@@ -85,6 +85,8 @@ struct FileInfo {
   int64_t created = 0;     // Unix seconds; the last write where the disk doesn't know
   int64_t lastWrite = 0;   // Unix seconds
   int64_t lastAccess = 0;  // Unix seconds
+  // Within the second of the last write.
+  uint32_t lastWriteNanosecond = 0;
 };
 
 std::optional<FileInfo> GetFileInfo(std::string_view path);

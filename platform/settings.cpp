@@ -147,6 +147,7 @@ bool WritePrivateProfileString(std::string_view section, std::string_view key, s
   std::optional<std::string> old = ReadWholeFile(path);
   if (!old && DoesPathExist(path)) return false;
   IniText text(old.value_or(""));
+  if (text.Get(section, key) == value) return true;
   text.Set(section, key, value);
   return WriteWholeFile(path, text.Text()) == FileError::kNone;
 }

@@ -25,13 +25,14 @@ TEST(Settings, ReadsWhatAUserWrote) {
 
 TEST(Settings, ChangesOneLineAndKeepsTheOthers) {
   TemporaryHome home;
-  const std::string file = home.Write("a.ini", "; mine\n[one]\nkey=old\n\n[two]\nkey=2");
+  const std::string file = home.Write("a.ini", "; mine\n[one]\nkey=old\n\n[two]\nkey = 2");
   EXPECT_TRUE(WritePrivateProfileString("ONE", "Key", "new", file));
   EXPECT_TRUE(WritePrivateProfileString("one", "more", " x ", file));
+  EXPECT_TRUE(WritePrivateProfileString("two", "key", "2", file)) << "it stands there already";
   EXPECT_TRUE(WritePrivateProfileString("two", "more", "", file));
   EXPECT_TRUE(WritePrivateProfileString("three", "key", "3", file));
   EXPECT_EQ(home.Read("a.ini"),
-            "; mine\n[one]\nKey=new\nmore=\" x \"\n\n[two]\nkey=2\nmore=\n[three]\nkey=3\n");
+            "; mine\n[one]\nKey=new\nmore=\" x \"\n\n[two]\nkey = 2\nmore=\n[three]\nkey=3\n");
   EXPECT_EQ(GetPrivateProfileString("one", "more", "", file), " x ");
 }
 

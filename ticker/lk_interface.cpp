@@ -2,6 +2,7 @@
 
 #include "convert/desktopmsg/directory_record.h"
 #include "platform/processes.h"
+#include "platform/text_tables.h"
 #include "prefs/data_folders.h"
 #include "ticker/disk_path.h"
 #include "ticker/ticker_texts.h"
@@ -24,11 +25,10 @@ RefreshOutcome Notify(LtViewList& list, std::string text, RefreshOutcome outcome
 }
 
 MailEntry EntryOf(const DirectoryRecord& record) {
-  return {
-      .subject = MacToWindowsText(record.GetSubject()) + MacToWindowsText(record.GetSubjectContinuation()),
-      .sender = MacToWindowsText(FormatUserName(record.GetCorrespondent(), true)),
-      .kind = record.GetPriority(),
-      .isRead = record.Has(DirectoryRecord::kRead)};
+  return {.subject = MacToWindows(std::string(record.GetSubject()) += record.GetSubjectContinuation()),
+          .sender = MacToWindows(FormatUserName(record.GetCorrespondent(), true)),
+          .kind = record.GetPriority(),
+          .isRead = record.Has(DirectoryRecord::kRead)};
 }
 
 }  // namespace
@@ -91,7 +91,7 @@ bool LkInterface::IndexFilesChanged(const DisplaySettings& display) {
   for (const std::string& path : CollectIndexPaths(display)) {
     const std::optional<FileInfo> info = GetFileInfo(path);
     if (!info) continue;
-    const FileState state{info->lastWrite, info->size};
+    const FileState state{info->lastWrite, info->lastWriteNanosecond, info->size};
     const auto [known, isNew] = indexFiles_.try_emplace(path, state);
     hasChanged |= isNew || known->second != state;
     known->second = state;

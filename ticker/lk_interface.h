@@ -54,6 +54,7 @@ class LkInterface {
  private:
   struct FileState {
     int64_t lastWrite;
+    uint32_t lastWriteNanosecond;  // several mails may be marked as read within a second
     uint64_t size;
     bool operator==(const FileState&) const = default;
   };

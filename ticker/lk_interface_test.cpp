@@ -98,6 +98,9 @@ TEST_F(LkInterfaceTest, NoticesNewAndWrittenIndexFiles) {
   WriteIndex("ann\\LKMail\\Inbox", Index({}));
   EXPECT_TRUE(link_.IndexFilesChanged({})) << "the inbox is new";
   EXPECT_FALSE(link_.IndexFilesChanged({}));
+  std::this_thread::sleep_for(milliseconds(20));
+  WriteIndex("ann\\LKMail\\Inbox", Index({}));
+  EXPECT_TRUE(link_.IndexFilesChanged({})) << "again within a second";
   const std::string path = IndexPath("ann\\LKMail\\Inbox");
   SetFileTimes(path, 0, GetFileInfo(path)->lastWrite + 1);
   EXPECT_TRUE(link_.IndexFilesChanged({}));

@@ -41,6 +41,7 @@ LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
 }
 
 void LkScroll::SetItems(LtViewList items) {
+  if (items == items_) return;
   items_ = std::move(items);
   belt_.clear();
   start_ = 0;
@@ -64,8 +65,8 @@ void LkScroll::SetPace(int amount, std::chrono::milliseconds delay) {
 
 void LkScroll::UpdateTimer() {
   const bool moves = isVisible() && !items_.empty() && amount_ > 0;
-  if (moves == timer_.isActive()) return;
-  moves ? timer_.start() : timer_.stop();
+  if (!moves) return timer_.stop();
+  if (!timer_.isActive()) timer_.start();
 }
 
 void LkScroll::Step() {

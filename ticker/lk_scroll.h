@@ -18,7 +18,7 @@ class LkScroll : public QWidget {
  public:
   explicit LkScroll(QWidget* parent);
 
-  // The belt begins anew at the left edge.
+  // The belt begins anew at the left edge, unless the items are the same as before.
   void SetItems(LtViewList items);
   bool IsEmpty() const { return items_.empty(); }
 

@@ -43,6 +43,19 @@ TEST_F(LkScrollTest, TheBeltMovesPixelByPixelAndBeginsAgain) {
   EXPECT_GT(steps, 100) << "one round";
 }
 
+TEST_F(LkScrollTest, GoesOnWhenNothingIsNew) {
+  strip_.SetItems(Mail());
+  const QImage start = Picture();
+  strip_.Step();
+  strip_.SetItems(Mail());
+  EXPECT_NE(Picture(), start);
+  LtViewList read = Mail();
+  read[1].isRead = true;
+  strip_.SetItems(read);
+  strip_.SetItems(Mail());
+  EXPECT_EQ(Picture(), start);
+}
+
 TEST_F(LkScrollTest, OneLineFillsTheStrip) {
   strip_.SetItems({{ItemKind::kNotice, "Hi"}});
   const QImage picture = Picture();

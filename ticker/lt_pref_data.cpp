@@ -17,17 +17,12 @@ namespace {
 constexpr const char* kKey = "Software\\Zenoby\\Larkspire\\larkmarquee\\Prefs";
 constexpr const char* kFaceName = "Font-FaceName";
 constexpr const char* kTextColour = "Font-Color";
+constexpr size_t kLongestFaceName = 31;
 
 std::optional<uint32_t> ReadNumber(const char* name) {
   constexpr uint32_t kAbsent = static_cast<uint32_t>(-9999);
   const std::optional<uint32_t> number = ReadRegistryNumber(RegistryRoot::kCurrentUser, kKey, name);
   return number == kAbsent ? std::nullopt : number;
-}
-
-// A number that stands there already isn't written again: each write replaces the whole file.
-bool WriteNumber(const char* name, uint32_t number) {
-  return ReadRegistryNumber(RegistryRoot::kCurrentUser, kKey, name) == number ||
-         WriteRegistryNumber(RegistryRoot::kCurrentUser, kKey, name, number);
 }
 
 constexpr auto kRead = [](const char* name, auto& field) {
@@ -37,7 +32,7 @@ constexpr auto kRead = [](const char* name, auto& field) {
 };
 
 constexpr auto kWrite = [](const char* name, const auto& field) {
-  return WriteNumber(name, static_cast<uint32_t>(field));
+  return WriteRegistryNumber(RegistryRoot::kCurrentUser, kKey, name, static_cast<uint32_t>(field));
 };
 
 // All numbers but place, width and colour, in their order, until `use` answers false.
@@ -59,10 +54,9 @@ bool EachNumber(Settings& settings, const Use& use) {
 }
 
 bool ReadFaceName(std::string& faceName) {
-  constexpr size_t kLongest = 31;
   const std::string stored = ReadRegistryText(RegistryRoot::kCurrentUser, kKey, kFaceName).value_or("");
   if (stored.empty()) return false;
-  faceName = stored.substr(0, kLongest);
+  faceName = stored.substr(0, kLongestFaceName);
   return true;
 }
 
@@ -92,14 +86,13 @@ QFont FontOf(const LogFont& font) {
 }
 
 LogFont LogFontOf(const QFont& font) {
-  constexpr size_t kLongestName = 31;
   LogFont result;
   result.height = -QFontInfo(font).pixelSize();
   result.weight = font.weight();
   result.italic = font.italic();
   result.underline = font.underline();
   result.strikeOut = font.strikeOut();
-  result.faceName = Utf8ToWindows(font.family().toStdString()).substr(0, kLongestName);
+  result.faceName = Utf8ToWindows(font.family().toStdString()).substr(0, kLongestFaceName);
   return result;
 }
 

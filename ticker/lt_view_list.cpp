@@ -1,7 +1,5 @@
 #include "ticker/lt_view_list.h"
 
-#include "platform/text_tables.h"
-
 namespace lark {
 namespace {
 
@@ -23,12 +21,6 @@ bool AddTickerItemIfShown(LtViewList& list, const DisplaySettings& display, cons
   if (mail.isRead && display.unreadOnly) return false;
   list.emplace_back(mail);
   return true;
-}
-
-std::string MacToWindowsText(std::string_view text) {
-  std::string windows(text);
-  for (char& c : windows) c = static_cast<char>(kMacToWindows[static_cast<uint8_t>(c)]);
-  return windows;
 }
 
 }  // namespace lark

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "ticker/lt_pref_data.h"
@@ -33,6 +32,8 @@ struct LtViewItem {
   ItemKind kind;
   bool isRead = false;
   std::string text;
+
+  bool operator==(const LtViewItem&) const = default;
 };
 
 // In the order in which they scroll by.
@@ -40,8 +41,5 @@ using LtViewList = std::vector<LtViewItem>;
 
 // Whether the user wants to see it.
 bool AddTickerItemIfShown(LtViewList& list, const DisplaySettings& display, const MailEntry& mail);
-
-// A text of the mail store.
-std::string MacToWindowsText(std::string_view text);
 
 }  // namespace lark
