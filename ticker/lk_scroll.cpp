@@ -42,11 +42,13 @@ LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
 
 void LkScroll::SetItems(LtViewList items) {
   if (items == items_) return;
+  const auto firstNew = std::ranges::mismatch(items, items_).in1;
+  next_ = firstNew == items.end() ? 0 : static_cast<size_t>(firstNew - items.begin());
   items_ = std::move(items);
   belt_.clear();
   start_ = 0;
   // The separator follows the last item.
-  next_ = items_.size() > 1 && items_.front().kind == ItemKind::kSeparator ? 1 : 0;
+  if (next_ == 0 && items_.size() > 1 && items_[0].kind == ItemKind::kSeparator) next_ = 1;
   FillBelt();
   UpdateTimer();
 }

@@ -18,7 +18,8 @@ class LkScroll : public QWidget {
  public:
   explicit LkScroll(QWidget* parent);
 
-  // The belt begins anew at the left edge, unless the items are the same as before.
+  // The belt begins anew at the left edge, with the first item that is new: in a full mailbox it would
+  // take hours to come otherwise. When nothing is new, the belt goes on.
   void SetItems(LtViewList items);
   bool IsEmpty() const { return items_.empty(); }
 

@@ -49,11 +49,20 @@ TEST_F(LkScrollTest, GoesOnWhenNothingIsNew) {
   strip_.Step();
   strip_.SetItems(Mail());
   EXPECT_NE(Picture(), start);
-  LtViewList read = Mail();
-  read[1].isRead = true;
-  strip_.SetItems(read);
-  strip_.SetItems(Mail());
-  EXPECT_EQ(Picture(), start);
+}
+
+TEST_F(LkScrollTest, BeginsWithWhatIsNew) {
+  const auto beginning = [this](const LtViewList& items) {
+    strip_.SetItems(items);
+    return Picture().copy(0, 0, 60, 24);
+  };
+  const LtViewItem newMail(MailEntry{"Now!", "Bob Ray", 3, false});
+  const QImage newBeginning = beginning({newMail});
+  const QImage firstBeginning = beginning(Mail());
+  LtViewList more = Mail();
+  more.push_back(newMail);
+  EXPECT_EQ(beginning(more), newBeginning);
+  EXPECT_EQ(beginning(Mail()), firstBeginning) << "it is gone";
 }
 
 TEST_F(LkScrollTest, OneLineFillsTheStrip) {
