@@ -47,11 +47,6 @@ void CFormTool::OnButtonDown(CLKFormsView& view, Keys, const QPoint& point) {
   downPoint_ = lastPoint_ = point;
 }
 
-void CFormTool::OnMouseMove(CLKFormsView& view, Keys, const QPoint& point) {
-  lastPoint_ = point;
-  if (drag_ != Drag::kMove) view.SetCursorShape(Qt::ArrowCursor);
-}
-
 void CFormTool::OnButtonUp(CLKFormsView& view, Keys, const QPoint&) {
   view.SetCapture(false);
   drag_ = Drag::kNone;

@@ -39,7 +39,7 @@ class CFormTool {
 
   virtual void OnButtonDown(CLKFormsView& view, Keys keys, const QPoint& point);
   virtual void OnDoubleClick(CLKFormsView&, Keys, const QPoint&) {}
-  virtual void OnMouseMove(CLKFormsView& view, Keys keys, const QPoint& point);
+  virtual void OnMouseMove(CLKFormsView& view, Keys keys, const QPoint& point) = 0;
   virtual void OnButtonUp(CLKFormsView& view, Keys keys, const QPoint& point);
   // The user doesn't want this tool after all.
   void OnCancel() { current_ = ToolId::kSelect; }

@@ -12,6 +12,7 @@
 
 #include "formeditor/base_object.h"
 #include "formeditor/edit_text.h"
+#include "formeditor/forms_folders.h"
 #include "formeditor/selected_object_list.h"
 
 namespace lark {
@@ -19,8 +20,8 @@ namespace lark {
 // Where a form is saved, and who may use it there.
 struct FormPlace {
   std::string title = {};
-  int access = 0;  // 0 shared, 1 personal
-  int owner = 0;   // of a personal form: place in the list of users
+  int access = kSharedAccess;
+  int owner = 0;  // of a personal form: place in ListOwners
   std::string path = {};
   // The file of another form that the user agreed to replace; it goes once the new file is in place.
   std::string replacedPath = {};

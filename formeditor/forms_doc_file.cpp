@@ -7,7 +7,6 @@
 #include "formeditor/form_texts.h"
 #include "formeditor/form_units.h"
 #include "formeditor/forms_doc.h"
-#include "formeditor/forms_folders.h"
 #include "formeditor/picture.h"
 #include "formeditor/shapes.h"
 #include "formeditor/static_text.h"
