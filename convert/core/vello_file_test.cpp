@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
+#include <string>
 
 #include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
@@ -58,6 +60,29 @@ TEST_F(VelloFile, WritesCutsAndReadsBack) {
   VELLO_File copy = file;
   file.Close();
   EXPECT_FALSE(copy.IsOpen()) << "copies share the open file";
+}
+
+// What was written last waits in memory.
+TEST_F(VelloFile, ChangesWhatIsOnTheDiskAndWhatWaits) {
+  VELLO_File file(home.Path("a.txt"));
+  file.Open(EngineOpen::kReadWrite);
+  std::string expected = std::string(100'000, 'x') + "end";
+  file.Write(expected.substr(0, 100'000));
+  file.Write("end");
+  for (const size_t position : std::initializer_list<size_t>{100'001, 100'005, 0, 99'998, 100'020}) {
+    SCOPED_TRACE(position);
+    expected.resize(std::max(expected.size(), position));
+    expected.replace(position, 4, "1234");
+    file.Seek(SeekFrom::kStart, static_cast<int64_t>(position));
+    file.Write("1234");
+    EXPECT_EQ(file.GetSize(), std::ssize(expected));
+    std::string contents(expected.size(), '?');
+    file.Seek(SeekFrom::kStart, 0);
+    file.Read(contents.size(), contents.data());
+    EXPECT_TRUE(contents == expected);
+  }
+  EXPECT_TRUE(file.Close());
+  EXPECT_TRUE(home.Read("a.txt") == expected);
 }
 
 TEST_F(VelloFile, KeepsItsNameWhenItCannotBeRenamed) {
