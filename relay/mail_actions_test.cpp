@@ -128,6 +128,62 @@ TEST_F(MailActionsTest, BringTheMailOfTheOtherAccountWhenTheMainServerFails) {
   EXPECT_EQ(transfers.observer.errors, Texts(2, "The server has terminated this session."));
 }
 
+TEST_F(MailActionsTest, SendTheMailOfTheOtherAccountWhenTheMainServerFails) {
+  const ScriptedServer main([](ServerTalk& talk) { talk.Close(); });
+  const ScriptedServer other([](ServerTalk& talk) {
+    talk.Say("220 hello\r\n");
+    for (std::string line; line != "QUIT"; line = talk.Line()) {
+      if (line == "DATA") {
+        talk.Say("354 go\r\n");
+        talk.Until("\r\n.\r\n");
+      }
+      if (!line.empty()) talk.Say("250 ok\r\n");
+    }
+  });
+  account_.smtpPort = static_cast<int16_t>(main.Port());
+  AccountRecord second = account_;
+  second.id = 7;
+  second.smtpPort = static_cast<int16_t>(other.Port());
+  ann_.accounts.otherAccounts = {second};
+  ann_.Save();
+  for (const int32_t account : {0, 7}) {
+    PutIntoOutbox(ann_.MailFolder("Outbox", account),
+                  {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
+  }
+  Transfers transfers;
+  transfers.user.Account()->SelectForSend({});
+  transfers.actions.SendAllMail();
+  EXPECT_EQ(CountWaitingMail(ann_.MailFolder("Outbox")), 1u);
+  EXPECT_EQ(CountWaitingMail(ann_.MailFolder("Outbox", 7)), 0u);
+}
+
+// Of each account, and without a session: the user may work offline for long.
+TEST_F(MailActionsTest, UnlockWhatWasBeingSentWhenTheProgramWasKilled) {
+  AccountRecord second = account_;
+  second.id = 7;
+  ann_.accounts.otherAccounts = {second};
+  ann_.Save();
+  for (const int32_t account : {0, 7}) {
+    const std::string outbox = ann_.MailFolder("Outbox", account);
+    RunApart([&] {
+      LkBackgndData data;
+      data.outboxFolder = outbox;
+      data.workFolder = home_.MakeFolder(ann_.MailFolder("BckgWork", account));
+      PutIntoOutbox(outbox, {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@x"}}});
+      RecordingStatus status;
+      LkFolderManipulator folders(status);
+      folders.SetAccount(data);
+      SmtpMessage message;
+      EXPECT_EQ(folders.BeginOutboxScan(message), OutgoingResult::kReady);
+    });
+    EXPECT_EQ(FindFiles(outbox + "*.SEM")->size(), 1u);
+  }
+  Transfers().actions.FinishInterruptedSending();
+  for (const int32_t account : {0, 7}) {
+    EXPECT_TRUE(FindFiles(ann_.MailFolder("Outbox", account) + "*.SEM")->empty());
+  }
+}
+
 TEST_F(MailActionsTest, TellOnceAfterALogInThatMailIsRefused) {
   std::vector<Mail> refused = {MakeMail("bad")};
   std::vector<Mail> mailbox;

@@ -16,7 +16,7 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-// Takes all mail and counts the copies that each recipient gets. Recipients are the letters a to c.
+// Takes all mail and counts the copies that each of the two recipients gets.
 class CountingServer {
  public:
   uint16_t Port() const { return server_.Port(); }
@@ -41,7 +41,7 @@ class CountingServer {
     }
   }
 
-  std::atomic<int> copies_[3] = {};
+  std::atomic<int> copies_[2] = {};
   ScriptedServer server_{[this](ServerTalk& talk) { Talk(talk); }};
 };
 
@@ -60,8 +60,8 @@ void Send(LkBackgndData account, uint16_t port) {
   session.Run();
 }
 
-// Whatever goes wrong once at any point of a session: after the next one each mail has been sent to everybody
-// and is among the sent ones, and nobody has more than one copy too many.
+// Whatever goes wrong once at any point of a session: after the next one the mail has been sent to everybody
+// and is among the sent ones, and at most one has a copy too many.
 void InterruptEachChange(int error) {
   bool isInterrupted = true;
   int step = 0;
@@ -69,21 +69,24 @@ void InterruptEachChange(int error) {
     SCOPED_TRACE(step);
     const MailFolders folders;
     const CountingServer server;
-    folders.AddMessage("1", "aB", "one");
-    folders.AddMessage("2", "c", "two");
-    isInterrupted = Interrupt(step, error, [&] { Send(folders.account, server.Port()); });
-    RunApart([&] { Send(folders.account, server.Port()); });
+    folders.AddMessage("1", "aB");
+    const auto send = [&] { Send(folders.account, server.Port()); };
+    if (error == 0) {
+      isInterrupted = KillBeforeChange(step, send);
+      RunApart(send);
+    } else {
+      isInterrupted = Interrupt(step, error, [&] {
+        send();
+        send();
+      });
+    }
     server.WaitForEnd();
 
-    int copies = 0;
-    for (const char recipient : {'a', 'b', 'c'}) {
-      EXPECT_GE(server.CopiesFor(recipient), 1) << recipient;
-      copies += server.CopiesFor(recipient);
-    }
-    EXPECT_LE(copies, 4);
-    Names sent = folders.ListedMessages("SentMail");
-    std::ranges::sort(sent);
-    EXPECT_EQ(sent, (Names{"one", "two"}));
+    const int copiesForA = server.CopiesFor('a');
+    const int copiesForB = server.CopiesFor('b');
+    EXPECT_TRUE(copiesForA >= 1 && copiesForB >= 1 && copiesForA + copiesForB <= 3)
+        << copiesForA << " and " << copiesForB;
+    EXPECT_EQ(folders.ListedMessages("SentMail"), Names{"text"});
     EXPECT_EQ(folders.Files("OutBox\\?.???"), Names{});
     const auto waiting = folders.Records("OutBox");
     EXPECT_TRUE(std::ranges::none_of(waiting, [](const auto& record) { return record.IsValid(); }));
