@@ -73,11 +73,13 @@ class MailActionsTest : public testing::Test {
     };
   }
 
-  void UseServers(const ScriptedServer& main, const ScriptedServer& other) {
-    account_.popPort = static_cast<int16_t>(main.Port());
+  // Gives ann a second account, number 7.
+  void UseServers(const ScriptedServer& main, const ScriptedServer& other,
+                  int16_t AccountRecord::*port = &AccountRecord::popPort) {
+    account_.*port = static_cast<int16_t>(main.Port());
     AccountRecord second = account_;
     second.id = 7;
-    second.popPort = static_cast<int16_t>(other.Port());
+    second.*port = static_cast<int16_t>(other.Port());
     ann_.accounts.otherAccounts = {second};
     ann_.Save();
   }
@@ -140,12 +142,7 @@ TEST_F(MailActionsTest, SendTheMailOfTheOtherAccountWhenTheMainServerFails) {
       if (!line.empty()) talk.Say("250 ok\r\n");
     }
   });
-  account_.smtpPort = static_cast<int16_t>(main.Port());
-  AccountRecord second = account_;
-  second.id = 7;
-  second.smtpPort = static_cast<int16_t>(other.Port());
-  ann_.accounts.otherAccounts = {second};
-  ann_.Save();
+  UseServers(main, other, &AccountRecord::smtpPort);
   for (const int32_t account : {0, 7}) {
     PutIntoOutbox(ann_.MailFolder("Outbox", account),
                   {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
