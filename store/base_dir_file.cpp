@@ -50,12 +50,6 @@ void Apply(BaseDirFile::FlagChange change, DirectoryRecord& record) {
 
 }  // namespace
 
-std::string StoredUid(std::string_view uid) {
-  DirectoryRecord record;
-  record.SetUid(uid);
-  return std::string(record.GetUid());
-}
-
 BaseDirFile::BaseDirFile(std::string_view folder, std::string_view name) {
   SetPath(folder, true);
   SetPath(name);
@@ -163,6 +157,7 @@ bool BaseDirFile::InsertRecord(DirectoryRecord record, std::string_view uid,
     if (recordsEnd < kFirstDirRecord) return false;
     DirectoryRecord replaced;
     int64_t position = FindReplaced(uid, candidates, recordsEnd, replaced);
+    if (position == kUnreadable) return false;
     if (position > 0) {
       replacedFile = MessageFile(replaced);
     } else {
@@ -180,11 +175,10 @@ bool BaseDirFile::InsertRecord(DirectoryRecord record, std::string_view uid,
 int64_t BaseDirFile::FindReplaced(std::string_view uid, const std::vector<int64_t>& candidates,
                                   int64_t recordsEnd, DirectoryRecord& replaced) {
   if (uid.empty()) return kNoMatch;
-  const std::string wanted = StoredUid(uid);
   for (const int64_t position : candidates) {
     if (!IsDirRecordPosition(position) || position >= recordsEnd) continue;
-    const bool isRead = ReadOrWriteAt(replaced, position, Access::kRead) == position;
-    if (isRead && replaced.IsValid() && replaced.GetUid() == wanted) return position;
+    if (ReadOrWriteAt(replaced, position, Access::kRead) != position) return kUnreadable;
+    if (replaced.IsValid() && replaced.GetUid() == uid) return position;
   }
   return kNoMatch;
 }

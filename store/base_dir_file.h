@@ -173,7 +173,4 @@ class BaseDirFile : public ZnFileRetryOpen {
   bool DeleteByKey(Key& key);
 };
 
-// An identifier as a record keeps it: cut when it is longer than any that servers may give.
-std::string StoredUid(std::string_view uid);
-
 }  // namespace lark

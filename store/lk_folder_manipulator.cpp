@@ -110,7 +110,7 @@ bool LkFolderManipulator::FlushInbox() {
 
 std::vector<int64_t> LkFolderManipulator::CandidatePositions(const ZNString& uid) const {
   std::vector<int64_t> positions;
-  const auto [begin, end] = partialRecords_.equal_range(StoredUid(uid));
+  const auto [begin, end] = partialRecords_.equal_range(uid);
   for (auto each = begin; each != end; ++each) positions.push_back(each->second);
   return positions;
 }
