@@ -39,7 +39,8 @@ class CLKFormsView::Page : public QWidget {
   }
 
   void mousePressEvent(QMouseEvent* event) override {
-    if (event->button() == Qt::LeftButton) view_.OnPress(event->modifiers(), PointOf(event));
+    const bool isIgnored = std::exchange(view_.ignoresPress_, false);
+    if (event->button() == Qt::LeftButton && !isIgnored) view_.OnPress(event->modifiers(), PointOf(event));
   }
   void mouseDoubleClickEvent(QMouseEvent* event) override {
     if (event->button() == Qt::LeftButton) view_.OnDoubleClick(event->modifiers(), PointOf(event));
@@ -225,7 +226,6 @@ void CLKFormsView::OpenObject(CBaseObject* object, const QPoint& point) {
 }
 
 void CLKFormsView::OnPress(Qt::KeyboardModifiers keys, const QPoint& point) {
-  if (std::exchange(ignoresPress_, false)) return;
   CloseText();
   lastTicked_ = nullptr;
   CFormTool::Current().OnButtonDown(*this, keys, point);

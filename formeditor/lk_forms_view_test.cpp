@@ -260,6 +260,11 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
   Click({110, 110});
   EXPECT_EQ(Selected(), Objects{&text}) << "the click only leaves the bar";
   EXPECT_TRUE(View().widget()->hasFocus());
+  boxes[0]->setFocus();
+  QTest::mouseClick(View().widget(), Qt::RightButton, {}, QPoint(700, 700));
+  Click({310, 130});
+  EXPECT_EQ(Selected(), Objects{front_}) << "the other button had left the bar";
+  Click({110, 310});
   type(boxes[1], "99", Qt::Key_Escape);
   EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 12);
   Press(Qt::Key_Down);
