@@ -71,6 +71,10 @@ void AboutDialog::AddNotes(std::string_view entries) {
   notes_->setReadOnly(true);
   notes_->setFrameShape(QFrame::NoFrame);
   notes_->viewport()->setAutoFillBackground(false);
+  // It stands on the window's own ground, which may be as dark as the text of fields.
+  QPalette colours;
+  colours.setColor(QPalette::Text, palette().color(QPalette::WindowText));
+  notes_->setPalette(colours);
   notes_->setGeometry(Place({4, 21, layout_.notes.width() - 8, layout_.notes.height() - 24}));
 
   for (const AboutEntry& entry : SplitEntries(entries)) {
@@ -89,8 +93,8 @@ void AboutDialog::AddOk() {
 }
 
 void AboutDialog::showEvent(QShowEvent* event) {
-  const QRect available = screen()->geometry();
   const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
+  const QRect available = (owner ? owner : this)->screen()->geometry();
   if (!event->spontaneous() && width() <= available.width() && height() <= available.height()) {
     move(PlaceOverParent(size(), owner ? owner->frameGeometry() : available, available));
   }
@@ -103,8 +107,8 @@ void AboutDialog::paintEvent(QPaintEvent* event) {
   const QRect emblem = Place(layout_.emblem);
   DrawLogo(painter, banner_, Place(layout_.banner));
   DrawLogo(painter, emblem_, emblem);
-  painter.setPen(Qt::black);
-  painter.drawRect(emblem.adjusted(0, 0, -1, -1));
+  painter.setPen(QPen(Qt::black, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+  painter.drawRect(QRectF(emblem).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
 void AboutDialog::DrawLogo(QPainter& painter, const QImage& logo, const QRect& frame) const {

@@ -13,8 +13,11 @@
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/about_pictures.h"
 #include "platform/desktop/desktop_test_support.h"
+#include "platform/paths.h"
+#include "platform/peer_process_test_support.h"
 #include "platform/processes.h"
 #include "platform/resources.h"
+#include "testing/temporary_home.h"
 
 namespace lark {
 namespace {
@@ -179,6 +182,30 @@ TEST_F(AboutTest, StandsOverItsParentAndLeavesItAlone) {
   UseBox(104, "1", "", [](QWidget& box) {
     EXPECT_LE((box.geometry().center() - box.screen()->geometry().center()).manhattanLength(), kFrame);
   });
+}
+
+// Where the desktop has two screens, beside each other.
+class SecondScreenTest : public AboutTest {
+ protected:
+  static void SetUpTestSuite() {
+    const TemporaryHome home;
+    const std::string screens = home.Write("screens.json", R"({"screens": [
+        {"name": "left", "x": 0, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 1},
+        {"name": "right", "x": 1000, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 1}]})");
+    OffscreenApplication("offscreen:configfile=" + HostPath(screens));
+  }
+};
+
+TEST_F(SecondScreenTest, DISABLED_ShowsTheBoxThere) {
+  QWidget parent;
+  parent.setGeometry(1200, 100, 700, 600);
+  parent.show();
+  EXPECT_TRUE(UseBox(
+      104, "1", "", [](QWidget& box) { EXPECT_GT(box.x(), 1200); }, &parent));
+}
+
+TEST(About, StaysOnTheScreenOfItsParent) {
+  EXPECT_TRUE(PeerProcess("SecondScreenTest.DISABLED_ShowsTheBoxThere").WaitForEnd());
 }
 
 TEST_F(AboutTest, SurvivesTheEndOfItsParent) {

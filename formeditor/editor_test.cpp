@@ -237,6 +237,16 @@ TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
   EXPECT_TRUE(ReadRegistryText(RegistryRoot::kCurrentUser, kEditorKey, "BarSettings"));
 }
 
+TEST_F(EditorWindowTest, EndsWithTheSessionWhileABoxIsOpen) {
+  QTimer::singleShot(100, [] {
+    EXPECT_TRUE(QApplication::activeModalWidget());
+    raise(SIGTERM);
+  });
+  Choose(Command::kAbout);
+  EXPECT_EQ(desktop_.Run(), 0);
+  EXPECT_FALSE(Frame().isVisible());
+}
+
 TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
   for (const char* name : {"a", "b", "c", "d", "e"}) {
     Choose(Command::kFileNew);

@@ -49,8 +49,8 @@ void DrawEnvelope(QPainter& painter) {
 
 void DrawMail(QPainter& painter) {
   DrawEnvelope(painter);
-  DrawArrow(painter, {30, 92}, 1, kIn);
-  DrawArrow(painter, {70, 64}, -1, kOut);
+  DrawArrow(painter, {30, 94}, 1, kIn);
+  DrawArrow(painter, {70, 63}, -1, kOut);
 }
 
 void DrawPencil(QPainter& painter) {

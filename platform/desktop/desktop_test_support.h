@@ -6,6 +6,7 @@
 #include <QDialog>
 #include <cstdlib>
 #include <deque>
+#include <string>
 
 #include "platform/desktop/dialogs.h"
 
@@ -14,13 +15,14 @@ extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions() { retu
 
 namespace lark {
 
-// For tests: the one QApplication of the test program, with a display in memory that nobody needs to see.
-inline QApplication& OffscreenApplication() {
+// For tests: the one QApplication of the test program, with a display in memory that nobody needs to see. The
+// first call may choose a platform with other screens.
+inline QApplication& OffscreenApplication(const std::string& platform = "offscreen") {
   static int count = 1;
   static char name[] = "test";
   static char* arguments[] = {name, nullptr};
-  static QApplication* application = [] {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  static QApplication* application = [&] {
+    setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
     return new QApplication(count, arguments);
   }();
   return *application;
