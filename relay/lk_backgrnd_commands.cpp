@@ -77,6 +77,7 @@ void LkBackgrnd::OnStopRequest(uint32_t flags) {
 }
 
 void LkBackgrnd::CheckAllAccounts(Pop3Mode mode) {
+  if (!isLoggedIn_) return;
   if (AccountDesc* account = user_.Account()) account->SelectForCheck({});
   actions_.CheckAllMail(mode);
 }
@@ -130,6 +131,7 @@ void LkBackgrnd::SendMailNow() {
 
 // Who works offline is online only for as long as the transfer takes, unless he changes that meanwhile.
 void LkBackgrnd::RunOnline(const std::function<void()>& transfer) {
+  if (!isLoggedIn_) return;
   if (isOnline_) return transfer();
   SetOnline(true);
   isOnlineForTransfer_ = true;

@@ -49,9 +49,12 @@ void LkBackgrnd::LoginUser() {
   FollowOnlineSetting();
 }
 
+// A session that is under way comes to its end, but nothing more of the user's begins.
 void LkBackgrnd::LogOut() {
   SetOnline(false);
   isLoggedIn_ = false;
+  deferred_ &= ~(kDeferredCheck | kDeferredSend);
+  if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
 }
 
 void LkBackgrnd::LogOutAfterStop() {

@@ -88,13 +88,50 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
     EXPECT_EQ(client.Ask(RelayCommand::kReloadPrefs), 0u);
     EXPECT_EQ(client.Ask(RelayCommand::kCheckAndSend), 4u);
     EXPECT_EQ(client.Ask(RelayCommand::kSendMail), 4u);
-    EXPECT_EQ(client.Ask(RelayCommand::kStopRequest, kStopAndLogOut), 4u);
-    EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 300u);
     mayGoOn.set_value();
     EXPECT_TRUE(WaitUntilIdle(client));
-    EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 301u);
   });
   EXPECT_EQ(order, "check send check send ");
+}
+
+// At once, or when the transfer has ended.
+TEST_F(RelayTest, DoesNothingMoreForAUserWhoHasLoggedOut) {
+  struct Case {
+    RelayCommand command;
+    uint32_t argument;
+    uint32_t answerMeanwhile;
+  };
+  const Case cases[] = {{RelayCommand::kLogOut, 0, 301}, {RelayCommand::kStopRequest, kStopAndLogOut, 300}};
+  ann_.system.workOnline = false;
+  ann_.Save();
+  WriteToBob();
+  for (const Case& c : cases) {
+    SCOPED_TRACE(static_cast<uint32_t>(c.command));
+    std::promise<void> mayGoOn;
+    const ScriptedServer pop([&](ServerTalk& talk) {
+      mayGoOn.get_future().wait();
+      Pop3Server({}, "+OK\r\n", {})(talk);
+    });
+    const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+    account_.popPort = static_cast<int16_t>(pop.Port());
+    account_.smtpPort = static_cast<int16_t>(smtp.Port());
+    Run([&](DesktopClient& client) {
+      client.Tell(RelayCommand::kCheckMail);
+      EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+      client.Ask(RelayCommand::kCheckAndSend);
+      client.Ask(RelayCommand::kSendMail);
+      client.Ask(c.command, c.argument);
+      EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), c.answerMeanwhile);
+      mayGoOn.set_value();
+      EXPECT_TRUE(WaitUntilIdle(client));
+      EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 301u);
+      for (const RelayCommand late : {RelayCommand::kCheckAndSend, RelayCommand::kFetchRequested}) {
+        client.Ask(late);
+      }
+    });
+    EXPECT_EQ(pop.Connections(), 1);
+    EXPECT_EQ(smtp.Connections(), 0);
+  }
 }
 
 TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {

@@ -7,6 +7,7 @@
 #include "mailproto/mail_texts.h"
 #include "net/ras_handler.h"
 #include "platform/desktop/display_text.h"
+#include "platform/files.h"
 #include "relay/guards.h"
 #include "relay/relay_texts.h"
 #include "relay/relay_user.h"
@@ -152,6 +153,8 @@ Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const Mailb
   try {
     LoadAccountData(account);
     LoadMailboxData(mailbox);
+    // The client makes the index. Until then the mail of a new account waits on the server.
+    if (!FileExists(data_.inboxFolder + data_.inboxIndex)) return {};
     const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
     folders_.SetAccount(data_);
     folders_.ReconcileInboxUids(mailbox.serverFolder);

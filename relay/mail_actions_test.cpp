@@ -201,6 +201,22 @@ TEST_F(MailActionsTest, TellOnceAfterALogInThatMailIsRefused) {
   EXPECT_EQ(transfers.observer.errors.size(), 2u);
 }
 
+TEST_F(MailActionsTest, LeaveTheMailOfANewAccountOnTheServerUntilTheClientHasMadeItsInbox) {
+  std::vector<Mail> mailbox = {MakeMail("A")};
+  const ScriptedServer server(Serve(mailbox));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  ann_.Save();
+  DeleteFilePath(ann_.MailFolder("Inbox") + "DFile");
+  Transfers transfers;
+  transfers.Check();
+  PumpMessages();
+  EXPECT_TRUE(transfers.observer.errors.empty());
+  EXPECT_EQ(mailbox.size(), 1u);
+  ann_.Save();
+  transfers.Check();
+  EXPECT_EQ(Subjects(), Texts{"A"});
+}
+
 // A check that has everything to do is killed before each of its steps that somebody else could notice. The
 // next one brings what is missing; only the mail that was being filed may be there twice.
 TEST_F(MailActionsTest, LoseNoMailWhenTheProgramIsKilled) {
