@@ -235,6 +235,7 @@ void Pop3Handler::OnMessageRetrieved() {
   const bool isToGo = isSafe && isWhole && !staysOnServer;
   // At once, since the session may end at any point from here on.
   if (isToGo) listHandler_->NoteDeletion(message_.uid);
+  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
 
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
   if (IsFaultOfStore(result)) return QuitWithFileError();

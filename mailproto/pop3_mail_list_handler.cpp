@@ -17,6 +17,7 @@ constexpr std::string_view kIdentifierFile = "UIDLIST.DAT";
 constexpr std::string_view kPreviousFile = "UIDPREV.DAT";
 constexpr std::string_view kTemporaryFile = "TEMPLIST.DAT";
 constexpr std::string_view kBrokenFile = "LATER.DAT";
+constexpr std::string_view kDeadMailFile = "DEADMAIL.DAT";
 
 // "17 2048": a message number and a size. Servers may say more behind them.
 bool ParseSizeLine(std::string_view line, Pop3MailListEntry& entry) {
@@ -138,6 +139,7 @@ bool Pop3MailListHandler::FindNewMessages(const std::vector<Pop3MailListEntry>& 
     const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
     if (!inboxIds) return false;  // all mail would come again
     known.insert(inboxIds->begin(), inboxIds->end());
+    for (const LkDownloadItem& item : ReadMarks(kDeadMailFile)) known.insert(item.id);
   }
 
   newMessages_.clear();
@@ -201,13 +203,10 @@ void Pop3MailListHandler::AddNewMessages() {
 }
 
 void Pop3MailListHandler::PutBrokenLast() {
-  broken_ = ReadRequestFile(WorkPath(kBrokenFile)).value_or(std::vector<LkDownloadItem>());
-  if (broken_.empty()) return;
-  if (std::erase_if(broken_, [this](const auto& item) { return !numbers_.contains(item.id); }) > 0) {
-    WriteRequestFile(WorkPath(kBrokenFile), broken_);
-  }
+  const std::vector<LkDownloadItem> brokenBefore = ReadMarks(kBrokenFile);
+  if (brokenBefore.empty()) return;
   std::unordered_map<std::string, size_t> places;
-  for (const LkDownloadItem& item : broken_) places.emplace(item.id, places.size());
+  for (const LkDownloadItem& item : brokenBefore) places.emplace(item.id, places.size());
   for (Pop3MailListEntry& entry : downloads_) entry.hasBroken = places.contains(entry.id);
   const auto broken =
       std::ranges::stable_partition(downloads_, std::logical_not(), &Pop3MailListEntry::hasBroken);
@@ -232,11 +231,24 @@ void Pop3MailListHandler::NoteRefusedDeletion(const ZNString& id) {
   if (!id.empty()) refusedDeletions_.push_back(id);
 }
 
-void Pop3MailListHandler::NoteBrokenDownload(const ZNString& id) {
+void Pop3MailListHandler::NoteBrokenDownload(const ZNString& id) { Mark(kBrokenFile, id); }
+
+void Pop3MailListHandler::NoteDeadMail(const ZNString& id) { Mark(kDeadMailFile, id); }
+
+// A mark has a meaning as long as the server has the message.
+std::vector<LkDownloadItem> Pop3MailListHandler::ReadMarks(std::string_view file) const {
+  std::vector<LkDownloadItem> marks = ReadRequestFile(WorkPath(file)).value_or(std::vector<LkDownloadItem>());
+  const auto isGone = [this](const LkDownloadItem& item) { return !numbers_.contains(item.id); };
+  if (std::erase_if(marks, isGone) > 0) WriteRequestFile(WorkPath(file), marks);
+  return marks;
+}
+
+void Pop3MailListHandler::Mark(std::string_view file, const ZNString& id) const {
   if (id.empty()) return;
-  std::erase_if(broken_, [&](const LkDownloadItem& item) { return item.id == id; });
-  broken_.emplace_back(id);
-  WriteRequestFile(WorkPath(kBrokenFile), broken_);
+  std::vector<LkDownloadItem> marks = ReadMarks(file);
+  std::erase_if(marks, [&](const LkDownloadItem& item) { return item.id == id; });
+  marks.emplace_back(id);
+  WriteRequestFile(WorkPath(file), marks);
 }
 
 void Pop3MailListHandler::EndSession(bool isQuitAnswered) {

@@ -33,7 +33,8 @@ struct Pop3MailListEntry {
 //
 // The account's work folder holds its files: "UIDLIST.DAT" (the server's identifiers; before that
 // "UIDPREV.DAT"), "TEMPLIST.DAT" (the same from a session that fetches requests only), "POPLIST.DAT" (sizes),
-// the requests "DOWNLOAD.DAT" and "TODELETE.DAT", and "LATER.DAT" (messages at which a connection broke).
+// the requests "DOWNLOAD.DAT" and "TODELETE.DAT", "LATER.DAT" (messages at which a connection broke) and
+// "DEADMAIL.DAT" (messages that are here as text alone, but stay on the server).
 //
 // What is to go from the server is never offered for download. An account that tracks identifiers is offered
 // no message that its inbox lists; any other gets the whole of those that are there in part. It also does
@@ -73,6 +74,7 @@ class Pop3MailListHandler : public Pop3Command {
   void NoteDeletion(const ZNString& id);  // it is safe here, and is to go from the server
   void NoteRefusedDeletion(const ZNString& id);
   void NoteBrokenDownload(const ZNString& id);
+  void NoteDeadMail(const ZNString& id);  // it stays on the server, but no index lists it
 
   // To be called when the session is over: after an answer to QUIT the deletions are done, but for those that
   // the server has refused; else they are still to come.
@@ -107,6 +109,10 @@ class Pop3MailListHandler : public Pop3Command {
   void PutBrokenLast();
   const Pop3MailListEntry* CurrentDownload();
 
+  // Files that mark messages. The latest stand last.
+  std::vector<LkDownloadItem> ReadMarks(std::string_view file) const;
+  void Mark(std::string_view file, const ZNString& id) const;
+
   LkInternetLink& link_;
   const LkBackgndData& account_;
   IncomingMail& inbox_;
@@ -134,7 +140,6 @@ class Pop3MailListHandler : public Pop3Command {
   std::vector<Pop3MailListEntry> downloads_;
   size_t nextDownload_ = 0;
   size_t downloadCount_ = 0;
-  std::vector<LkDownloadItem> broken_;  // the latest last
 };
 
 }  // namespace lark

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "mailproto/pop3_session_test_support.h"
+#include "platform/message_box_test_support.h"
 
 namespace lark {
 namespace {
@@ -146,6 +147,17 @@ TEST_F(ListStep, FetchesTheWholeOfPartialMailOnceNothingLimitsIt) {
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 QUIT ");
   EXPECT_EQ(inbox_->texts.back(), "large\r\n.\r\n");
   EXPECT_EQ(inbox_->uids.back(), "B") << "so that it can replace the part";
+}
+
+TEST_F(ListStep, FetchesNoDeadMailAgainThatStaysOnTheServer) {
+  ScriptedBoxes boxes;
+  for (size_t i = 0; i < mails_.size(); i++) boxes.Expect("view the message as text", kAnswerNo);
+  inbox_->result = DeliveryResult::kKeptAsText;
+  Run();
+  mails_.erase(mails_.begin());
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST QUIT ");
+  EXPECT_EQ(Read("DEADMAIL.DAT").size(), 21u) << "three are still there";
 }
 
 TEST_F(ListStep, DoesWithoutIdentifiersWhereItCan) {
