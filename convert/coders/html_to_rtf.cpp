@@ -80,6 +80,7 @@ class HtmlReader {
   void WriteParaSpec();
   void WriteFontSpec();
 
+  bool BeginsTag();
   std::string ReadTag();
   void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
@@ -140,7 +141,7 @@ bool HtmlReader::Convert() {
         HandleLineEnd();
         break;
       case '<':
-        HandleTag(ReadTag());
+        BeginsTag() ? HandleTag(ReadTag()) : HandleText('<');
         break;
       case '&':
         HandleReference();
@@ -274,19 +275,31 @@ std::string HtmlReader::ResolveReferences(std::string_view text) const {
   return resolved;
 }
 
+// Many pages write the sign as it is, as in "1 < 2" or "<3".
+bool HtmlReader::BeginsTag() {
+  if (!NextChar(preformatted_)) return false;
+  waiting_.insert(0, 1, static_cast<char>(character_));
+  return IsAsciiLetter(character_) || character_ == '/' || character_ == '!' || character_ == '?';
+}
+
 // The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
 // quoted values. What is too long is cut, and the caller then has to keep the page.
 std::string HtmlReader::ReadTag() {
   std::string tag;
-  bool quoted = false;
-  while (NextChar(false) && character_ != '>') {
+  uint8_t quote = '\0';  // around the value that is being read; it may hold any sign
+  while (NextChar(false) && (character_ != '>' || quote != '\0')) {
     if (tag == kCommentStart) {
       SkipPast("-->");
       return tag;
     }
-    if (character_ == '"') quoted = !quoted;
+    if (quote != '\0') {
+      if (character_ == quote) quote = '\0';
+    } else if (character_ == '"' || character_ == '\'') {
+      const size_t last = tag.find_last_not_of(' ');
+      if (last != tag.npos && tag[last] == '=') quote = character_;
+    }
     if (character_ == '\r') {
-      if (quoted) continue;
+      if (quote != '\0') continue;
       character_ = ' ';
     }
     if (tag.size() < kLongestTag) {
@@ -295,6 +308,7 @@ std::string HtmlReader::ReadTag() {
       understood_ = false;
     }
   }
+  if (quote != '\0') understood_ = false;
   return tag;
 }
 

@@ -53,22 +53,28 @@ void TakeWord(MailLexer& lexer, std::string& text) {
   lexer.NextToken();
 }
 
+struct Phrase {
+  std::string text;
+  size_t lastWord = 0;  // where it begins
+};
+
 // The words up to one of the given bytes, with single blanks between them and without comments.
-std::string TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
-  std::string phrase;
+Phrase TakePhrase(MailLexer& lexer, std::initializer_list<int16_t> ends) {
+  Phrase phrase;
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), ends)) {
     if (IsOneOf(lexer.Token(), {TokenBlank, TokenComment})) {
       lexer.NextToken();
       const bool wordFollows = IsOneOf(lexer.Token(), {'.', TokenDomainLiteral}) || BeginsWord(lexer.Token());
-      if (wordFollows) phrase += ' ';
+      if (wordFollows) phrase.text += ' ';
+      if (BeginsWord(lexer.Token())) phrase.lastWord = phrase.text.size();
       continue;
     }
     if (lexer.Token() == TokenDomainLiteral) {
-      phrase += '[';
-      Take(lexer, phrase);
-      phrase += ']';
+      phrase.text += '[';
+      Take(lexer, phrase.text);
+      phrase.text += ']';
     } else {
-      TakeWord(lexer, phrase);
+      TakeWord(lexer, phrase.text);
     }
   }
   return phrase;
@@ -81,6 +87,18 @@ std::string TakeAddressPart(MailLexer& lexer, std::initializer_list<int16_t> tok
     TakeWord(lexer, part);
   }
   return part;
+}
+
+// The domain of an address without angle brackets. What follows behind a blank is a word of its own.
+std::string TakeBareDomain(MailLexer& lexer) {
+  std::string domain;
+  for (;;) {
+    const bool isApart = IsOneOf(lexer.Token(), {TokenBlank, TokenComment}) && !domain.empty();
+    const int16_t token = lexer.SkipBlanksAndComments();
+    const bool belongs = IsOneOf(token, {TokenAtom, TokenDomainLiteral, '.', '='}) || IsBeyondAscii(token);
+    if (!belongs || (isApart && token != '.' && !domain.ends_with('.'))) return domain;
+    TakeWord(lexer, domain);
+  }
 }
 
 struct Mailbox {
@@ -128,24 +146,41 @@ void SkipBrokenAddress(MailLexer& lexer) {
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ';'})) lexer.NextToken();
 }
 
+// Passes over a comma that belongs to a name without quotes, as in "Lee, Ann <ann@x.org>", or in front of the
+// next address. A mailer that puts the next name in quotes knows what it does.
+bool PassCommaInName(MailLexer& lexer) {
+  lexer.NextToken();
+  const int16_t next = lexer.SkipBlanksAndComments();
+  return next != TokenQuotedString && BeginsWord(next) && lexer.IsBeforeOpeningAngle();
+}
+
 NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind list, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
   const int16_t first = lexer.Token();
 
   // A name, a local part or a whole address: what follows tells.
-  std::string phrase = TakePhrase(lexer, {',', ':', '<', '@'});
+  auto [phrase, lastWord] = TakePhrase(lexer, {',', ':', '<', '@'});
   int16_t separator = lexer.Token();
   // Names that begin with a special character belong in quotes, but many mailers forget them.
   if (!IsOneOf(first, {'<', ':', '='}) && !BeginsWord(first) && separator != '<') ThrowHeaderSyntax();
+  if (separator == ',' && PassCommaInName(lexer)) {
+    phrase += ", " + TakePhrase(lexer, {'<'}).text;
+    separator = '<';
+  }
   if (!IsOneOf(separator, {':', '<', '@'})) return NewMailbox(tree, {"", phrase, ""});
   lexer.NextToken();
   if (separator == ':') return ParseGroup(lexer, tree, phrase, depth);
 
   if (separator == '@') {
-    std::string domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.', '='});
-    if (lexer.Token() != '<') return NewMailbox(tree, {"", phrase, domain});
+    const std::string domain = TakeBareDomain(lexer);
+    const bool isName = lexer.Token() == '<' || (BeginsWord(lexer.Token()) && lexer.IsBeforeOpeningAngle());
+    if (!isName) {
+      const std::string name = phrase.substr(0, std::max<size_t>(lastWord, 1) - 1);
+      return NewMailbox(tree, {name, phrase.substr(lastWord), domain});
+    }
     // Many mailers give a person without a name the address as name, and forget its quotes.
     phrase += '@' + domain;
+    if (lexer.Token() != '<') phrase += ' ' + TakePhrase(lexer, {'<'}).text;
     lexer.NextToken();
   }
   Mailbox mailbox{phrase, {}, {}};
@@ -249,7 +284,7 @@ NodeId ParseParameterValue(MailLexer& lexer, SyntaxTree& tree) {
   if (lexer.SkipBlanksAndComments() == TokenQuotedString) {
     return ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode);
   }
-  std::string value = TakePhrase(lexer, {';'});
+  std::string value = TakePhrase(lexer, {';'}).text;
   if (value.empty()) ThrowHeaderSyntax();
   return NewTextNode(tree, HeaderNodeKind::TextNode, value);
 }

@@ -91,6 +91,12 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {"Team: a@b, c@d;", "26[1:Team](27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d]))"},
       {"undisclosed-recipients:;", "26[1:undisclosed-recipients]"},
       {"[Foo] (x) Lee <a@b>, *c* <d@e>", "27(-1[1:[Foo] Lee] -1[1:a] -1[1:b]) 27(-1[1:*c*] -1[1:d] -1[1:e])"},
+      {"Lee, Ann <a@b>, bob, \"Al\" <c@d>",
+       "27(-1[1:Lee, Ann] -1[1:a] -1[1:b]) 27(-1 -1[1:bob] -1) 27(-1[1:Al] -1[1:c] -1[1:d])"},
+      {"Ann Lee a@b.org, \"c d\"@e", "27(-1[1:Ann Lee] -1[1:a] -1[1:b.org]) 27(-1 -1[1:c d] -1[1:e])"},
+      {"a@b via the list <c@d>, a@b e@f",
+       "27(-1[1:a@b via the list] -1[1:c] -1[1:d]) "
+       "27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:e] -1[1:f])"},
       {"Ann Lee <a@b,org>, x@y", "27(-1 -1[1:x] -1[1:y])"},
       {"x@y, Team: a@b", "27(-1 -1[1:x] -1[1:y]) 26[1:Team](27(-1 -1[1:a] -1[1:b]))"},
       {"a@b; c@d", "27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d])"},

@@ -100,15 +100,26 @@ int16_t MailLexer::SkipBlanksAndComments() {
 }
 
 bool MailLexer::IsBeforeClosingAngle() {
-  auto endsField = [this](size_t i) {
-    return text_[i] == '\r' && (i + 1 == text_.size() || !IsBlank(text_[i + 1]));
-  };
   nextAngle_ = std::max(nextAngle_, start_);
   while (nextAngle_ < text_.size() && text_[nextAngle_] != '<' && text_[nextAngle_] != '>' &&
-         !endsField(nextAngle_)) {
+         !EndsField(nextAngle_)) {
     ++nextAngle_;
   }
   return nextAngle_ < text_.size() && text_[nextAngle_] == '>';
+}
+
+bool MailLexer::IsBeforeOpeningAngle() const {
+  size_t at = scan_;
+  while (at < text_.size() && !EndsField(at) &&
+         std::string_view(",;:@<>").find(text_[at]) == std::string::npos) {
+    ++at;
+  }
+  return at < text_.size() && text_[at] == '<';
+}
+
+// At a line end that isn't folded.
+bool MailLexer::EndsField(size_t at) const {
+  return text_[at] == '\r' && (at + 1 == text_.size() || !IsBlank(text_[at + 1]));
 }
 
 void MailLexer::ReadBlanks() {

@@ -40,6 +40,8 @@ class MailLexer {
 
   // Whether a closing angle bracket follows in this field before any opening one.
   bool IsBeforeClosingAngle();
+  // Whether only words stand between the current token and an opening angle bracket.
+  bool IsBeforeOpeningAngle() const;
 
   // The current token's bytes as they stand in the header.
   std::string_view TokenBytes() const { return std::string_view(text_).substr(start_, scan_ - start_); }
@@ -51,6 +53,7 @@ class MailLexer {
   bool AtEnd() const { return scan_ == text_.size(); }
   bool NextIs(char byte) const { return !AtEnd() && text_[scan_] == byte; }
   bool NextHas(uint8_t classes) const;
+  bool EndsField(size_t at) const;
 
   void ReadBlanks();
   bool ReadFold();

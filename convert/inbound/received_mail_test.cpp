@@ -226,6 +226,33 @@ UERG
 --b--
 )",
      "a <a@x.org>\nLunch\n[At noon?]\ninvite.ics [BEGIN:VCALENDAR]\nmap.pdf [PDF]\n"},
+    {"texts and a picture without a name that are attached among the alternatives",
+     R"(From: a@x.org
+Subject: Numbers
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/plain
+
+Hello
+--b
+Content-Type: text/csv; name=numbers.csv
+
+1,2
+--b
+Content-Type: text/plain
+Content-Disposition: attachment; filename=notes.txt
+
+notes
+--b
+Content-Type: image/jpeg
+Content-Disposition: attachment
+
+JPG
+--b--
+)",
+     "a <a@x.org>\nNumbers\n[Hello]\nnumbers.csv [1,2]\nnotes.txt [notes]\nimage3 [JPG]\n"},
     {"an invitation that is attached as well",
      R"(From: a@x.org
 Subject: Lunch
@@ -282,6 +309,40 @@ PNG
      "Content-Type: image/png||PNG|--i--]\n"
      "Message.eml [Subject: Inner|\nContent-Type: multipart/mixed; boundary=i|\n|\n--i|\n|\nText|\n--i|\n"
      "Content-Type: image/png|\n|\nPNG|\n--i--]\n"},
+    {"a digest with a file, and a forwarded message whose text is encoded",
+     R"(From: list@x.org
+Subject: Digest
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=d
+
+--d
+Content-Type: multipart/digest; boundary=i
+
+--i
+
+Subject: One
+
+First
+--i
+Content-Type: message/rfc822
+
+Subject: Two
+Content-Type: image/png
+
+PNG
+--i--
+--d
+Content-Type: message/rfc822
+
+Content-Transfer-Encoding: base64
+
+SGk=
+--d--
+)",
+     "list <list@x.org>\nDigest\n[Subject: One||First|Subject: Two|Content-Type: image/png||PNG|"
+     "Content-Transfer-Encoding: base64||SGk=]\n"
+     "Message.eml [Subject: Two|\nContent-Type: image/png|\n|\nPNG]\n"
+     "Message.eml [Content-Transfer-Encoding: base64|\n|\nSGk=]\n"},
     {"a sender with an odd name", "From: [Foo] Bar <foo@x.org>\nSubject: \n\n",
      "[Foo] Bar <foo@x.org>\n\n[]\n"},
     {"a sender with a broken address", "From: Costco Team <noreply@costco,com>\nSubject: \n\n",
@@ -369,8 +430,9 @@ MIME-Version: 1.0
 Content-Type: text/html
 
 <a href="http://x.org/?a=1&amp;b=2">one</a> <a class=c href='/two'>two</a> <a href=/three>three</a>
+<a title="x > y" href="/four">4 < 5 <3</a>
 )",
-     "a <a@x.org>\nLinks\nstyled [one <http://x.org/?a=1&b=2> two <two> three <three>]\n"},
+     "a <a@x.org>\nLinks\nstyled [one <http://x.org/?a=1&b=2> two <two> three <three> 4 < 5 <3 <four>]\n"},
     {"headings, lists, rules and tables",
      R"(From: a@x.org
 Subject: Order

@@ -113,7 +113,9 @@ std::string StripEnclosingQuotes(std::string_view text) {
     if (IsQuoteMark(text, i)) inside = !inside;
     if (!inside && i + 1 < text.size()) return std::string(text);
   }
-  return std::string(text.substr(1, std::min(std::max<size_t>(text.size(), 2) - 2, kNameLength)));
+  text.remove_prefix(1);
+  if (!inside) text.remove_suffix(1);
+  return std::string(text.substr(0, kNameLength));
 }
 
 }  // namespace

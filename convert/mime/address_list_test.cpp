@@ -40,6 +40,7 @@ TEST(AddressList, TurnsNamesAroundForStorage) {
       {"Ann ", "|Ann"},
       {" Ann", "Ann|"},
       {"\"", ""},
+      {"\"Ann", "Ann"},
       {"", ""},
   };
   for (const Case& c : cases) EXPECT_EQ(DisplayNameToStored(c.display), c.stored) << c.display;

@@ -299,7 +299,8 @@ bool CMailPart::IsUsedUp() const {
 }
 
 bool CMailPart::HoldsFiles() const {
-  const bool isFile = decodedStream && (!IsBodyText() || enclosesFiles);
+  const bool isReadable = IsBodyText() && !enclosesFiles && transferEncoding != TransferEncoding::kBase64;
+  const bool isFile = decodedStream && !isReadable;
   return isFile || std::ranges::any_of(children, [](const auto& child) { return child->HoldsFiles(); });
 }
 

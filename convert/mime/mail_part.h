@@ -77,7 +77,7 @@ class CMailPart {
   void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
   bool IsUsedUp() const;
 
-  // Whether a part is more than text of the message. Ask before the walks.
+  // Whether a part is more than text that can be read in its source too. Ask before the walks.
   bool HoldsFiles() const;
 
   // The file in a uuencoded body, whose name becomes the part's. Only the file itself tells whether it has
@@ -102,6 +102,7 @@ class CMailPart {
   int depth;
   size_t index = 0;            // among the parent's children, from 1; 0 for the root
   int64_t bodyLength = 0;      // in the message file
+  bool isAttachment = false;   // marked as a file by the sender
   bool enclosesFiles = false;  // as a message that shows as text
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;

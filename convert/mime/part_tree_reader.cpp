@@ -35,16 +35,16 @@ std::string TakeLine(ByteStream& stream) {
   return line;
 }
 
-bool IsBetterAlternative(const CMailPart& choice, const CMailPart& candidate) {
-  return choice.type.empty() || candidate.Is("text", "html") || candidate.Is("text", "enriched") ||
-         candidate.Is("text", "plain") || candidate.Is("application", "larkspire") ||
-         candidate.type == "multipart";
+// Whether we can show a part as the text of a message.
+bool IsMessageText(const CMailPart& part) {
+  return part.Is("text", "html") || part.Is("text", "enriched") || part.Is("text", "plain") ||
+         part.Is("application", "larkspire") || part.type == "multipart";
 }
 
 // Some mailers put files among the alternatives of the text. No other form holds what an invitation does.
 bool IsFileAmongAlternatives(const CMailPart& part) {
-  const bool isText = part.type == "text" || part.type == "multipart" || part.Is("application", "larkspire");
-  return part.Is("text", "calendar") || (!part.name.empty() && !isText);
+  if (part.Is("application", "larkspire")) return false;
+  return part.isAttachment || part.Is("text", "calendar") || (!part.name.empty() && !IsMessageText(part));
 }
 
 // False for a line that is neither a field nor the rest of one.
@@ -76,8 +76,26 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
     part.transferEncoding = TransferEncoding::k7Bit;
   }
   SetBody(part, start);
-  const bool isOneMessage = part.IsMessage() && header.GetContentType().type == "message";  // and no digest
-  part.enclosesFiles = isOneMessage && part.name.empty() && EnclosesFiles(part, start);
+  if (!part.IsMessage() || !part.name.empty()) return;
+  const bool isDigest = header.GetContentType().type == "multipart";
+  if (isDigest) return SplitDigestWithFiles(part, boundary, start);
+  part.enclosesFiles = EnclosesFiles(part, start);
+}
+
+// A digest shows as one text. When files came with its messages it is taken apart, so that each of these can
+// be enclosed.
+void PartTreeReader::SplitDigestWithFiles(CMailPart& part, const std::string& boundary, int64_t start) {
+  if (boundary.empty() || enclosing_ == kMaxMessageDepth) return;
+  const auto body = message_.MakeSubStream(start, part.bodyLength);
+  PartTreeReader reader(*body, textPart_, enclosing_ + 1);
+  reader.boundaries_ = {boundary};
+  reader.partCount_ = partCount_;
+  CMailPart digest(part.depth);
+  digest.type = "multipart";
+  digest.subtype = "digest";
+  if (!reader.ParseMultipartBody(digest, false) || !digest.HoldsFiles()) return;
+  part = std::move(digest);
+  partCount_ = reader.partCount_;
 }
 
 void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header) {
@@ -90,8 +108,9 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   }
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
+  part.isAttachment = header.IsAttachment();
   // In the text of the message its source would show.
-  if (part.name.empty() && part.IsMessage() && header.IsAttachment()) part.name = kMessageFileName;
+  if (part.name.empty() && part.IsMessage() && part.isAttachment) part.name = kMessageFileName;
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
   part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
   std::string charset = header.GetContentTypeParam("charset");
@@ -105,7 +124,7 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   std::vector<std::unique_ptr<CMailPart>> others;
   FindDelimiter();
   while (delimiter_.level == level && delimiter_.morePartsFollow) {
-    auto child = ReadBodyPart(part.depth + 1);
+    auto child = ReadBodyPart(part);
     if (isAlternative && !IsFileAmongAlternatives(*child)) {
       ChooseAlternative(choice, std::move(child));
     } else {
@@ -119,16 +138,18 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const bool hasText = choice != nullptr;
   if (hasText) part.AddChild(std::move(choice));
   for (auto& other : others) {
-    if (hasText && other->name.empty()) other->name = kInvitationName;
+    if (hasText && other->name.empty() && other->Is("text", "calendar")) other->name = kInvitationName;
     part.AddChild(std::move(other));
   }
   return !part.children.empty();
 }
 
-std::unique_ptr<CMailPart> PartTreeReader::ReadBodyPart(int depth) {
+std::unique_ptr<CMailPart> PartTreeReader::ReadBodyPart(const CMailPart& parent) {
   ++partCount_;
-  auto part = std::make_unique<CMailPart>(depth);
+  auto part = std::make_unique<CMailPart>(parent.depth + 1);
   auto header = ReadPartHeader();
+  const bool isPlainMessage = parent.Is("multipart", "digest") && header->GetContentType().type.empty();
+  if (isPlainMessage) header->SetContentType("message", "rfc822");
   ReadEntity(*part, *header);
   return part;
 }
@@ -162,7 +183,7 @@ bool PartTreeReader::IsAtDelimiter() {
 // The last alternative of a kind that we can show wins.
 void PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
                                        std::unique_ptr<CMailPart> candidate) {
-  if (choice && !IsBetterAlternative(*choice, *candidate)) return;
+  if (choice && !choice->type.empty() && !IsMessageText(*candidate)) return;
   if (choice && choice->Is("text", "html") && candidate->Is("application", "larkspire")) {
     textPart_.Keep(std::move(choice));
   }

@@ -29,12 +29,13 @@ class PartTreeReader {
  private:
   void ReadContentFields(CMailPart& part, const MailHeader& header);
   bool ParseMultipartBody(CMailPart& part, bool isAlternative);
-  std::unique_ptr<CMailPart> ReadBodyPart(int depth);
+  std::unique_ptr<CMailPart> ReadBodyPart(const CMailPart& parent);
   std::unique_ptr<MailHeader> ReadPartHeader();
   bool IsAtDelimiter();
   void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
+  void SplitDigestWithFiles(CMailPart& part, const std::string& boundary, int64_t start);
   bool EnclosesFiles(const CMailPart& part, int64_t start) const;
 
   void FindDelimiter();
