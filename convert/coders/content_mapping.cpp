@@ -37,6 +37,7 @@ constexpr std::string_view kCommonKinds =
     "bmp,,,image,bmp\n"
     "svg,,,image,svg+xml\n"
     "webp,,,image,webp\n"
+    "heic,,,image,heic\n"
     "mp3,,,audio,mpeg\n"
     "wav,,,audio,wav\n"
     "m4a,,,audio,mp4\n"

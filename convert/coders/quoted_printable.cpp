@@ -37,7 +37,8 @@ using Codes = std::array<Code, 256>;
 
 constexpr Codes MakeCodes(QuotedPrintable form) {
   const bool isWord = form == QuotedPrintable::kWord;
-  const std::string_view codedSigns = isWord ? "=,?_" : "=";
+  // Readers of addresses look for signs before they decode the words of a name.
+  const std::string_view codedSigns = isWord ? "=,?_\"()<>[]@:;\\" : "=";
   Codes codes{};
   for (int i = 0; i < 256; ++i) {
     const auto byte = static_cast<uint8_t>(i);

@@ -51,6 +51,8 @@ TEST(QuotedPrintable, EncodesBodies) {
 TEST(QuotedPrintable, EncodesHeaderWords) {
   EXPECT_EQ(EncodeWord("a b_c,d?e\tf"), "a_b=5Fc=2Cd=3Fe_f");
   EXPECT_EQ(EncodeWord("a \rb"), "a=20=0D=0Ab");
+  EXPECT_EQ(EncodeWord("(a) \"b\" <c@d>"), "=28a=29_=22b=22_=3Cc=40d=3E")
+      << "part of a name, not of an address";
   EXPECT_EQ(EncodeWord(Repeated("\xE9", 26)), Repeated("=E9", 25) + "?=\r =?iso-8859-1?Q?=E9");
 }
 

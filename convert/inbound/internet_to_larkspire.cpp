@@ -55,9 +55,15 @@ DirectoryRecord InternetToLarkspire::Convert() {
   } catch (...) {
     if (!isWriting_) throw;
   }
-  // A message that is understood so far can be stored undecoded at least.
   output_.SetSize(0);
   output_.Seek(SeekFrom::kStart, 0);
+  if (hasNativeCopy_) {  // which is damaged, but not what came beside it
+    ignoresNativeCopy_ = true;
+    isWriting_ = false;
+    input_.Reset();
+    return Convert();
+  }
+  // A message that is understood so far can be stored undecoded at least.
   return WriteUndecodableMessage();
 }
 
@@ -69,7 +75,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   CMailPart parts;
   CurrentTextPart htmlPart;
   if (header->DescribesBody()) {
-    parts.ReadContentParams(*header, input_, htmlPart);
+    parts.ReadContentParams(*header, input_, htmlPart, ignoresNativeCopy_);
   } else {
     parts.DecodeLeaf(input_, defaultCharset_);
   }
@@ -78,6 +84,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
 
   BodyDocument body(parts, defaultCharset_);
   bodyCharset_ = body.Charset();
+  hasNativeCopy_ = body.NativeMessage() && !parts.Is("application", "larkspire");
   const MessageEnvelope envelope = BuildEnvelope(
       *header,
       {.isNative = body.NativeMessage() != nullptr, .isStyled = htmlText != nullptr || body.IsStyled()});

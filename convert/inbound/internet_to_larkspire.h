@@ -39,6 +39,8 @@ class InternetToLarkspire {
 
   // What is known of the message by the time that it is written.
   bool isWriting_ = false;
+  bool hasNativeCopy_ = false;  // in the desktop client's own format, beside other parts
+  bool ignoresNativeCopy_ = false;
   uint8_t bodyCharset_ = defaultCharset_;
   std::optional<HeaderValueTable> headerValues_;
 };

@@ -110,11 +110,9 @@ TEST(InternetToLarkspire, EnclosesTheMessageWhereItsFilesDontFit) {
 }
 
 TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
-  // The client's own form of the message, which is to be carried over, is damaged.
+  // Only the client's own form of the message came, and is damaged.
   const std::string message =
-      "Subject: x\nMIME-Version: 1.0\nContent-Type: multipart/alternative; boundary=b\n\n"
-      "--b\n\nHi\n--b\nContent-Type: application/larkspire\n\n" +
-      std::string(400, '~') + "\n--b--\n";
+      "Subject: x\nMIME-Version: 1.0\nContent-Type: application/larkspire\n\n" + std::string(400, '~') + "\n";
   InboundMail mail(message);
   mail.Convert();
   ReadLKRemote reader = mail.Reader();
@@ -126,6 +124,20 @@ TEST(InternetToLarkspire, StoresTheWholeTextWhenTheMessageCannotBeWritten) {
   std::string received = message;
   std::replace(received.begin(), received.end(), '\n', '\r');
   EXPECT_EQ(mail.Body(), received);
+}
+
+TEST(InternetToLarkspire, ShowsWhatCameBesideADamagedCopyInTheClientsOwnForm) {
+  InboundMail mail(
+      "From: a@b\nSubject: x\nMIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=m\n\n"
+      "--m\nContent-Type: multipart/alternative; boundary=b\n\n"
+      "--b\n\nHi\n--b\nContent-Type: text/html\n\n<b>Hi</b> Ann\n"
+      "--b\nContent-Type: application/larkspire\n\n" +
+      std::string(400, '~') + "\n--b--\n--m\nContent-Type: a/b; name=file\n\ndata\n--m--\n");
+  ReadLKRemote reader = mail.Convert().Reader();
+  EXPECT_EQ(reader.ReadMessageInfo(2).subject, "x");
+  EXPECT_EQ(mail.Body(), "Hi Ann");
+  EXPECT_EQ(reader.EnclosureCount(), 2);
+  EXPECT_EQ(mail.Enclosure(2), "data");
 }
 
 TEST(InternetToLarkspire, DoesWithoutADamagedForm) {

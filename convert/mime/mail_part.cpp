@@ -65,8 +65,9 @@ void DropInvitationCopies(CMailPart& root) {
 
 }  // namespace
 
-void CMailPart::ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart) {
-  PartTreeReader(message, textPart).ReadEntity(*this, header);
+void CMailPart::ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart,
+                                  bool ignoresNativeCopy) {
+  PartTreeReader(message, textPart, 0, ignoresNativeCopy).ReadEntity(*this, header);
   DropInvitationCopies(*this);
 }
 

@@ -61,7 +61,9 @@ class CMailPart {
 
   // Reads the body that begins where the message stands. Whatever the structure is worth, no byte of a body
   // is lost: a multipart whose parts can't be found is kept as text, a part that can't be decoded as it came.
-  void ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart);
+  // A message in the desktop client's own format may be taken for a file like any other.
+  void ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart,
+                         bool ignoresNativeCopy = false);
 
   // Cuts a body into text, BinHex files and uuencoded files. Text that doesn't show its charset gets the
   // default one.

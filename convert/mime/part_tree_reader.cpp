@@ -106,6 +106,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
     part.type = "message";
     part.subtype = "rfc822";
   }
+  if (ignoresNativeCopy_ && part.Is("application", "larkspire")) part.subtype = "octet-stream";
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
   part.isAttachment = header.IsAttachment();

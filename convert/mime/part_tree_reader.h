@@ -20,8 +20,12 @@ namespace lark {
 class PartTreeReader {
  public:
   // `enclosing` counts the messages around this one.
-  PartTreeReader(FileStream& message, CurrentTextPart& textPart, int enclosing = 0)
-      : message_(message), textPart_(textPart), enclosing_(enclosing) {}
+  PartTreeReader(FileStream& message, CurrentTextPart& textPart, int enclosing = 0,
+                 bool ignoresNativeCopy = false)
+      : message_(message),
+        textPart_(textPart),
+        enclosing_(enclosing),
+        ignoresNativeCopy_(ignoresNativeCopy) {}
 
   // Reads the body that begins where the message stands, and passes over the delimiter line behind it.
   void ReadEntity(CMailPart& part, const MailHeader& header);
@@ -43,6 +47,7 @@ class PartTreeReader {
   FileStream& message_;
   CurrentTextPart& textPart_;
   const int enclosing_;
+  const bool ignoresNativeCopy_;
   std::vector<std::string> boundaries_;  // of the multiparts around the present place
   BoundaryLine delimiter_;               // where the last search for one ended
   size_t partCount_ = 0;
