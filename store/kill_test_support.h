@@ -92,10 +92,24 @@ inline void FailCall(pid_t process, int error) {
   ptrace(PTRACE_SETREGS, process, nullptr, &registers);
 }
 
+// A child process gets the memory as it is, with the locks that other threads hold just then. A thread that
+// sleeps holds none that memory needs.
+inline void WaitUntilOtherThreadsSleep() {
+  const auto isAwake = [](const std::filesystem::directory_entry& thread) {
+    if (thread.path().filename() == std::to_string(gettid())) return false;
+    std::string status;
+    std::getline(std::ifstream(thread.path() / "stat"), status);
+    const size_t nameEnd = status.rfind(')');
+    return nameEnd != status.npos && status.compare(nameEnd, 3, ") S") != 0;
+  };
+  while (std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/task"), isAwake)) usleep(100);
+}
+
 // Runs `work` in a child process. Right before it changes something for the n-th time, counted from 0, the
 // child is killed. Or, with an `error`, the n-th call that can fail does so, and the work goes on. False when
 // the work came to its end before.
 inline bool Interrupt(int n, int error, const std::function<void()>& work) {
+  WaitUntilOtherThreadsSleep();
   const pid_t child = fork();
   if (child == 0) {
     ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
