@@ -145,7 +145,11 @@ bool LkToDeleteStore::Load() {
   for (const std::string& path : {listPath_, workingPath_}) {
     if (areVoid && path == workingPath_) continue;
     const std::optional<std::vector<LkDownloadItem>> requests = ReadRequestFile(path);
-    if (!requests) return false;
+    if (!requests) {
+      ids_.clear();
+      hasNotes_ = false;
+      return false;
+    }
     for (const LkDownloadItem& item : *requests) {
       if (taken.insert(item.id).second) ids_.push_back(item.id);
     }

@@ -123,7 +123,7 @@ class LkToDeleteStore {
   // As for LkToDownLoadStore.
   explicit LkToDeleteStore(std::string_view path);
 
-  // False when a file can't be read.
+  // False when a file can't be read. Then the list is empty here, and saving none leaves the files alone.
   bool Load();
   const std::vector<ZNString>& Ids() const { return ids_; }
 

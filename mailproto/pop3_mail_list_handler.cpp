@@ -253,6 +253,7 @@ void Pop3MailListHandler::Mark(std::string_view file, const ZNString& id) const 
 
 void Pop3MailListHandler::EndSession(bool isQuitAnswered) {
   if (isQuitAnswered) {
+    while (const Pop3MailListEntry* skipped = NextDeletion()) NoteRefusedDeletion(skipped->id);
     toDelete_.Save(refusedDeletions_);
   } else if (toDelete_.HasNotes() && inbox_.FlushInbox()) {
     toDelete_.Save(toDelete_.Ids());

@@ -77,7 +77,7 @@ class Pop3MailListHandler : public Pop3Command {
   void NoteDeadMail(const ZNString& id);  // it stays on the server, but no index lists it
 
   // To be called when the session is over: after an answer to QUIT the deletions are done, but for those that
-  // the server has refused; else they are still to come.
+  // the server has refused or that the session didn't get to; else they are still to come.
   void EndSession(bool isQuitAnswered);
 
   // These belong to the part of the step that is running.

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <sstream>
 
 #include "mailproto/pop3_session_test_support.h"
 #include "platform/message_box_test_support.h"
+#include "platform/paths.h"
 
 namespace lark {
 namespace {
@@ -183,6 +185,18 @@ TEST_F(ListStep, ForgetsDeletionsThatAServerDidWithoutAnAnswer) {
   mails_.erase(mails_.begin());
   EXPECT_TRUE(Run());
   EXPECT_FALSE(Exists("TODELETE.DAT"));
+}
+
+TEST_F(ListStep, KeepsDeletionsThatASessionDidNotGetTo) {
+  Ask("TODELETE.DAT", {"A", "b"});
+  inbox_->known.reset();
+  EXPECT_FALSE(Run()) << "nobody can tell what is new";
+  inbox_->known.emplace();
+  home_.MakeFolder("work\\TODELETE.DA_");
+  EXPECT_FALSE(Run()) << "the notes can't be read";
+  std::filesystem::remove(HostPath(data_.workFolder + "TODELETE.DA_"));
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Dialogue().starts_with("UIDL LIST DELE 1 DELE 2 UIDL LIST ")) << Dialogue();
 }
 
 TEST_F(ListStep, EndsAListingWithoutEnd) {
