@@ -99,6 +99,16 @@ FileBuffer::int_type FileBuffer::overflow(int_type c) {
                                                          : sputc(traits_type::to_char_type(c));
 }
 
+// What would fill the room goes to the disk as it is.
+std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize size) {
+  const auto length = static_cast<size_t>(size);
+  if (length < kBlockSize) return std::streambuf::xsputn(bytes, size);
+  if (traits_type::eq_int_type(overflow(traits_type::eof()), traits_type::eof())) return 0;
+  if (WriteToDisk({bytes, length})) return size;
+  hasLostBytes_ = true;
+  return 0;
+}
+
 int FileBuffer::sync() { return WritePending() ? 0 : -1; }
 
 FileBuffer::pos_type FileBuffer::seekoff(off_type offset, std::ios_base::seekdir from,

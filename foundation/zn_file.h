@@ -30,6 +30,7 @@ class FileBuffer : public std::streambuf {
  protected:
   int_type underflow() override;
   int_type overflow(int_type c) override;
+  std::streamsize xsputn(const char* bytes, std::streamsize size) override;
   int sync() override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from, std::ios_base::openmode which) override;
   pos_type seekpos(pos_type position, std::ios_base::openmode which) override;

@@ -132,14 +132,12 @@ int FileStream::PercentDone() {
 }
 
 void CopyStreamToFile(ByteStream& stream, VELLO_File& file, int64_t count) {
-  std::vector<char> block(32768);
   while (count != 0) {
-    size_t wanted =
-        count < 0 ? block.size() : static_cast<size_t>(std::min<int64_t>(count, std::ssize(block)));
-    size_t size = stream.Read(block.data(), wanted);
-    if (size == 0) return;
-    file.Write(size, block.data());
-    if (count > 0) count -= static_cast<int64_t>(size);
+    const auto wanted = count < 0 ? std::string_view::npos : static_cast<size_t>(count);
+    const std::string_view block = stream.TakeBlock(wanted);
+    if (block.empty()) return;
+    file.Write(block);
+    if (count > 0) count -= std::ssize(block);
   }
 }
 
