@@ -1,4 +1,3 @@
-#include <QCoreApplication>
 #include <QPointer>
 
 #include "about/about_dialog.h"

@@ -1,7 +1,6 @@
 #include "foundation/r_text.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "platform/resources.h"
 

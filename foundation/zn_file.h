@@ -1,8 +1,6 @@
 #pragma once
 
-#include <chrono>
 #include <cstdint>
-#include <iostream>
 #include <streambuf>
 #include <string>
 #include <string_view>

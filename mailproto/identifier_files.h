@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/file_spec.h"
 #include "foundation/zn_file.h"
 #include "foundation/zn_string.h"
 

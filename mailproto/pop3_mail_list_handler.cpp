@@ -1,7 +1,6 @@
 #include "mailproto/pop3_mail_list_handler.h"
 
 #include <algorithm>
-#include <functional>
 #include <unordered_set>
 #include <utility>
 

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <functional>
 #include <iterator>
-#include <map>
 #include <string>
 #include <thread>
 #include <utility>

@@ -4,7 +4,6 @@
 
 #include "net/cs_win_sock_stream.h"
 #include "net/link_test_support.h"
-#include "platform/message_queue.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"
 

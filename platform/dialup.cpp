@@ -7,7 +7,6 @@
 
 #include <cerrno>
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <mutex>
 #include <string>

@@ -74,15 +74,12 @@ bool BringWindowToTop(WindowHandle window);
 
 constexpr uint32_t kWmDestroy = 2;
 constexpr uint32_t kWmActivate = 6;
-constexpr uint32_t kWmSetFocus = 7;
-constexpr uint32_t kWmSetText = 12;
 constexpr uint32_t kWmClose = 16;
 constexpr uint32_t kWmQueryEndSession = 17;
 constexpr uint32_t kWmQuit = 18;
 constexpr uint32_t kWmQueryOpen = 19;
 constexpr uint32_t kWmEndSession = 22;
 constexpr uint32_t kWmShowWindow = 24;
-constexpr uint32_t kWmIconEraseBackground = 39;
 constexpr uint32_t kWmChar = 258;
 constexpr uint32_t kWmCommand = 273;
 constexpr uint32_t kWmSysCommand = 274;
@@ -95,7 +92,6 @@ constexpr uint32_t kWmUser = 1024;
 // Values of WM_SYSCOMMAND.
 constexpr uint32_t kScMinimize = 0xF020;
 constexpr uint32_t kScClose = 0xF060;
-constexpr uint32_t kScKeyMenu = 0xF100;
 constexpr uint32_t kScRestore = 0xF120;
 
 // Log-off, shutdown and Ctrl+C end a program wherever it is (SIGTERM, SIGHUP, SIGINT). From this call on they

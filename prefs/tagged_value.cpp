@@ -1,6 +1,5 @@
 #include "prefs/tagged_value.h"
 
-#include <algorithm>
 
 #include "foundation/big_endian.h"
 

@@ -5,7 +5,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "platform/paths.h"
 #include "platform/peer_process_test_support.h"

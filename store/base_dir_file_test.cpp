@@ -9,7 +9,6 @@
 #include <fstream>
 
 #include "foundation/lk_timer.h"
-#include "platform/message_queue.h"
 #include "platform/windows.h"
 #include "store/mail_folders_test_support.h"
 

@@ -5,7 +5,6 @@
 #include <optional>
 #include <set>
 #include <span>
-#include <sstream>
 #include <string_view>
 #include <utility>
 #include <vector>

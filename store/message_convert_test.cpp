@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/message_queue.h"
 #include "platform/windows.h"
 #include "store/mail_folders_test_support.h"
 

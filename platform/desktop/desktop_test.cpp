@@ -8,7 +8,6 @@
 #include <QFontDatabase>
 #include <QKeyEvent>
 #include <QMessageBox>
-#include <QPushButton>
 #include <ctime>
 #include <fstream>
 #include <thread>

@@ -2,7 +2,6 @@
 
 #include <string>
 #include <thread>
-#include <utility>
 
 #include "platform/files.h"
 #include "platform/paths.h"
