@@ -78,7 +78,7 @@ QLayout* LtPreferences::MakeSpeedRow() {
 QLayout* LtPreferences::MakeButtonRow() {
   auto* row = new QHBoxLayout;
   auto* font = new QPushButton("&Font");
-  auto* colour = new QPushButton("&Colour...");
+  auto* colour = new QPushButton("&Color...");
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   for (QPushButton* button : {font, colour}) button->setAutoDefault(false);
   buttons->button(QDialogButtonBox::Ok)->setDefault(true);

@@ -88,6 +88,23 @@ TEST_F(DesktopTest, AnOpenBoxUsesNoProcessorTimeWhileNothingHappens) {
   EXPECT_LT(used, CLOCKS_PER_SEC / 5);
 }
 
+TEST_F(DesktopTest, ABoxWithAShortTextShowsItsWholeCaption) {
+  const std::string caption = "Larkspire Relaymate Error";
+  int width = 0;
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message != kWmTimer) return;
+    width = OpenBox()->width();
+    OpenBox()->button(QMessageBox::Ok)->click();
+  };
+  SetTimer(window_, 1, 10);
+  MessageBox(kNoWindow, "No.", caption, kBoxOk);
+  QFont titleFont = QApplication::font();
+  titleFont.setBold(true);
+  titleFont.setPointSizeF(titleFont.pointSizeF() * 1.2);
+  constexpr int kButtons = 60;
+  EXPECT_GE(width, QFontMetrics(titleFont).horizontalAdvance(QString::fromStdString(caption)) + kButtons);
+}
+
 TEST_F(DesktopTest, ABoxIsClosedFromOutsideByItsCaption) {
   onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
     if (message != kWmUser) return;

@@ -1,6 +1,7 @@
 #include "platform/desktop/dialogs.h"
 
 #include <QApplication>
+#include <QGridLayout>
 #include <QMessageBox>
 #include <utility>
 
@@ -42,6 +43,15 @@ QMessageBox::Icon Picture(uint32_t type) {
   }
 }
 
+// A short text alone would cut the caption off: title bars have larger letters, and buttons beside them.
+void MakeRoomForCaption(QMessageBox& box) {
+  constexpr int kTitleButtons = 5;
+  const QFontMetrics letters(box.font());
+  const int width = letters.horizontalAdvance(box.windowTitle()) * 3 / 2 + kTitleButtons * letters.height();
+  auto* layout = static_cast<QGridLayout*>(box.layout());
+  layout->addItem(new QSpacerItem(width, 0), layout->rowCount(), 0, 1, layout->columnCount());
+}
+
 }  // namespace
 
 int RunDialog(QDialog& dialog) {
@@ -59,6 +69,7 @@ int ShowMessageBox(MessageBoxRequest& request) {
   if (request.type & kBoxSecondIsDefault) box.setDefaultButton(QMessageBox::No);
   // Other windows and the menu of the notification area stay within reach.
   box.setWindowModality(Qt::WindowModal);
+  MakeRoomForCaption(box);
   request.whenClosed = [&box] { box.done(QDialog::Rejected); };
   const int button = box.exec();
   request.whenClosed = {};

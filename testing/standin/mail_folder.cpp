@@ -13,6 +13,7 @@
 #include "foundation/zn_file.h"
 #include "platform/files.h"
 #include "platform/text_tables.h"
+#include "prefs/data_folders.h"
 #include "prefs/mapping_sections.h"
 #include "prefs/tagged_scalar.h"
 #include "store/base_dir_file.h"
@@ -94,7 +95,8 @@ void WriteStoredMail(const std::string& path, const ClientMail& mail) {
   WriteLKRemote writer(file);
   const std::string text = ToStored(mail.text);
   ByteStreamOnMemory body(text);
-  if (writer.WriteForm({.form = BuiltInForm(), .envelope = envelope, .body = &body})) {
+  const LKForm form = FormForMail(Str255(RecordedInstallPath()), kCharsetLatin1);
+  if (writer.WriteForm({.form = form, .envelope = envelope, .body = &body})) {
     throw std::length_error("the text is too long for a message");
   }
   for (const ClientMail::Attachment& attachment : mail.attachments) {
