@@ -88,7 +88,8 @@ class Reconciliation {
       change.clearsUid = true;
     } else if (record.GetState() == DirectoryRecord::kDeleteFromServer) {
       if (!uid.empty()) toDelete_.Add(uid);
-      change.frees = true;
+      // The server may soon give the identifier to another message.
+      change.clearsUid = change.frees = true;
     } else if (record.GetState() != DirectoryRecord::kFree) {
       const bool isWanted = record.Has(DirectoryRecord::kFetchWhole);
       if (!uid.empty() && (isWanted || record.Has(DirectoryRecord::kPartial))) {

@@ -52,7 +52,7 @@ TEST_F(InboxReconciliationTest, TurnsWhatTheUserWantsIntoRequests) {
   EXPECT_EQ(ReconcileInbox(account, false), (PartialRecords{{"B", 1264}}));
   EXPECT_EQ(RequestFile("TODELETE.DAT"), Requests("A"));
   EXPECT_EQ(RequestFile("DOWNLOAD.DAT"), Requests("B"));
-  EXPECT_EQ(Summary(), "0A 1B 1- 1B 0A ");
+  EXPECT_EQ(Summary(), "0- 1B 1- 1B 0A ");
   EXPECT_EQ(home.Read("InBox\\DFile")[248], 1);
   EXPECT_TRUE(FileExists(home.Path("InBox\\2.EML")));
 
@@ -71,9 +71,9 @@ TEST_F(InboxReconciliationTest, DeletesOnlyWhatHasGoneFromAServerFolder) {
     bool isKept;
   };
   const Case cases[] = {
-      {"account", false, "1 A\r\n2 B\r\n.\r\n", 0x80, "0A 1B 1- 1B 0A ", true},
-      {"server folder", true, "1 A\r\n2 B\r\n.\r\n", 0x80, "0A 1B 0- 1B 0A ", false},
-      {"listing cut off", true, "1 A\r\n2 B\r\n", 0x80, "0A 1B 1Z 1B 0A ", true},
+      {"account", false, "1 A\r\n2 B\r\n.\r\n", 0x80, "0- 1B 1- 1B 0A ", true},
+      {"server folder", true, "1 A\r\n2 B\r\n.\r\n", 0x80, "0- 1B 0- 1B 0A ", false},
+      {"listing cut off", true, "1 A\r\n2 B\r\n", 0x80, "0- 1B 1Z 1B 0A ", true},
       {"nothing stays on the server", true, "1 A\r\n2 B\r\n.\r\n", 0, "255- 1- 1- 1B 0- ", true},
   };
   for (const Case& c : cases) {
@@ -96,6 +96,15 @@ TEST_F(InboxReconciliationTest, DeletesFromTheServerWhatNeedsNotStayThere) {
   ReconcileInbox(account, false);
   EXPECT_EQ(RequestFile("TODELETE.DAT"), Requests("QABZA"));
   EXPECT_EQ(Summary(), "255- 1- 1- 1B 0- ");
+}
+
+TEST_F(InboxReconciliationTest, AsksOnceForTheDeletionOfAMessage) {
+  SetRecords("InBox", {records_[0]});
+  ReconcileInbox(account, false);
+  DeleteFile(account.workFolder + "TODELETE.DAT");  // done; another message may be called "A" now
+  account.optionFlags = 0;
+  ReconcileInbox(account, false);
+  EXPECT_EQ(RequestFile("TODELETE.DAT"), "");
 }
 
 TEST_F(InboxReconciliationTest, ChangesNoRecordWhenTheRequestsCannotBeWritten) {
