@@ -5,10 +5,13 @@
 #include <utility>
 #include <vector>
 
+#include "convert/coders/charset_registry.h"
+#include "convert/coders/latin1_text.h"
 #include "convert/core/errors.h"
 #include "convert/core/file_stream.h"
 #include "convert/core/memory_stream.h"
 #include "foundation/big_endian.h"
+#include "platform/text_tables.h"
 
 namespace lark {
 namespace {
@@ -98,8 +101,14 @@ void AppleSingleDecoder::ReadEntry(std::unique_ptr<ByteStream>& source, const En
 void AppleSingleDecoder::ReadName(ByteStream& source, uint32_t length) {
   if (length == 0) return;
   if (length > Str255::kCapacity) ThrowTextTooLong();
-  char text[Str255::kCapacity];
-  name.AssignBytes({text, source.Read(text, length)});
+  std::string text(length, '\0');
+  text.resize(source.Read(text.data(), length));
+  if (IsUtf8(text)) {  // as newer systems write it
+    uint8_t charset = kCharsetUtf8;
+    text = ReadAsLatin1(std::move(text), charset);
+    for (char& letter : text) letter = static_cast<char>(kWindowsToMac[static_cast<uint8_t>(letter)]);
+  }
+  name.AssignBytes(text);
 }
 
 void AppleSingleDecoder::ReadDates(ByteStream& source, uint32_t length) {

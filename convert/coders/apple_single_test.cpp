@@ -110,9 +110,9 @@ TEST_F(AppleSingle, ReadsEntriesInTheOrderOfTheirData) {
 
 TEST_F(AppleSingle, ReadsTheShortEntriesOfNewerSystems) {
   const std::string coded =
-      Table({{9, 62, 10}, {3, 72, 5}, {1, 77, 4}}) + std::string(8, '\0') + "\x01\x02" + "a.txtdata";
+      Table({{9, 62, 10}, {3, 72, 7}, {1, 79, 4}}) + std::string(8, '\0') + "\x01\x02" + "u\u0308.txtdata";
   AppleSingleDecoder file(std::make_unique<ByteStreamOnMemory>(coded));
-  EXPECT_EQ(file.name, "a.txt");
+  EXPECT_EQ(file.name, "\x9F.txt");
   EXPECT_EQ(file.fileType, kUnknownCode);
   EXPECT_EQ(file.finderFlags, 0x0102);
   EXPECT_EQ(file.ReadToEnd(), "data");

@@ -65,6 +65,23 @@ inline constexpr Substitute kSubstitutes[] = {
     {"", "\u200B\u200C\u200D\u200E\u200F\u202A\u202B\u202C\u202D\u202E\u2060\uFE0E\uFE0F\uFEFF"},
 };
 
+// File names from a Macintosh have each accent as a character of its own behind the letter.
+struct AccentedLetters {
+  std::string_view accent;
+  std::string_view letters;
+  std::string_view accented;  // in the same order
+};
+inline constexpr AccentedLetters kAccentedLetters[] = {
+    {"\u0300", "AEIOUaeiou", "ÀÈÌÒÙàèìòù"},
+    {"\u0301", "AEIOUYaeiouy", "ÁÉÍÓÚÝáéíóúý"},
+    {"\u0302", "AEIOUaeiou", "ÂÊÎÔÛâêîôû"},
+    {"\u0303", "ANOano", "ÃÑÕãñõ"},
+    {"\u0308", "AEIOUYaeiouy", "ÄËÏÖÜŸäëïöüÿ"},
+    {"\u030A", "Aa", "Åå"},
+    {"\u030C", "SZsz", "ŠŽšž"},
+    {"\u0327", "Cc", "Çç"},
+};
+
 // The characters of the last bytes of a charset, in UTF-8. The bytes before them are as in Latin-1.
 struct CharsetEnd {
   uint8_t charsetCode;

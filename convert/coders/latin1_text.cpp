@@ -45,6 +45,16 @@ SubstituteMap MakeSubstituteMap() {
 
 bool IsCombiningAccent(std::string_view character) { return character >= "\u0300" && character <= "\u036F"; }
 
+// The letter alone when Latin-1 doesn't have it with this accent.
+uint8_t WithAccent(uint8_t letter, std::string_view accent) {
+  for (const AccentedLetters& known : kAccentedLetters) {
+    const size_t place = known.letters.find(static_cast<char>(letter));
+    if (known.accent != accent || place == std::string_view::npos) continue;
+    return static_cast<uint8_t>(Utf8ToWindows(known.accented)[place]);
+  }
+  return letter;
+}
+
 // Letters of Greek and all scripts behind it, but not signs and pictures.
 bool IsForeignLetter(std::string_view character) {
   return (character >= "\u0370" && character < "\u2000") || (character >= "\u3040" && character < "\uE000");
@@ -52,7 +62,6 @@ bool IsForeignLetter(std::string_view character) {
 
 std::string_view SimilarText(std::string_view character) {
   static const SubstituteMap substitutes = MakeSubstituteMap();
-  if (IsCombiningAccent(character)) return "";
   auto found = substitutes.find(character);
   return found == substitutes.end() ? "?" : found->second;
 }
@@ -96,7 +105,9 @@ std::string ReadAsLatin1(std::string text, uint8_t& charsetCode) {
 }
 
 bool Utf8ToLatin1::Convert(OutputBlock& out) {
-  while (out.Size() < kBlockSize) {
+  // An accent must find its letter in the block.
+  auto isBeforeAccent = [this] { return !Source().AtEnd() && (Source().PeekByte() & 0xFE) == 0xCC; };
+  while (out.Size() < kBlockSize || isBeforeAccent()) {
     const std::string_view in = Source().PeekBlock();
     if (in.empty()) return false;
     const auto ascii = static_cast<size_t>(std::find_if_not(in.begin(), in.end(), IsAscii) - in.begin());
@@ -116,6 +127,13 @@ void Utf8ToLatin1::ConvertCharacter(OutputBlock& out) {
   }
   const std::string_view character(bytes, size);
   if (size != wanted) return out.Append(character);
+  if (IsCombiningAccent(character)) {
+    if (out.IsEmpty()) return;
+    const char& letter = out.Bytes().back();
+    const uint8_t accented = WithAccent(static_cast<uint8_t>(letter), character);
+    out.Advance(&letter);
+    return out.Put(accented);
+  }
   const std::string latin1 = Utf8ToWindows(character);
   if (latin1 != "?") return out.Append(latin1);
   const std::string_view similar = SimilarText(character);

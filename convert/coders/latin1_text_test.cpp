@@ -28,7 +28,7 @@ TEST(Latin1Text, FindsALikenessForEveryCharacter) {
       {"Łódź Ćevapčići ğüş Ţ",
        "L\xF3"
        "dz Cevapcici g\xFCs T"},
-      {"e\u0301a\u0300", "ea"},
+      {"e\u0301a\u0300 U\u0308o\u0323\u0302x\u0308 \u0301", "\xE9\xE0 \xDC\xF4x "},
       {"a\u2009b\u200B\uFEFFc‐d", "a bc-d"},
       {"日本 😀", "?? ?"},
       {"\xE9t\xE9 \xC3", "\xE9t\xE9 \xC3"},

@@ -138,6 +138,10 @@ TEST(InternetToLarkspire, ShowsWhatCameBesideADamagedCopyInTheClientsOwnForm) {
   EXPECT_EQ(mail.Body(), "Hi Ann");
   EXPECT_EQ(reader.EnclosureCount(), 2);
   EXPECT_EQ(mail.Enclosure(2), "data");
+
+  // Of a large mail the header may come alone.
+  InboundMail start("Subject: x\nMIME-Version: 1.0\nContent-Type: application/larkspire\n\n");
+  EXPECT_EQ(start.Convert().Reader().ReadMessageInfo(2).subject, "x");
 }
 
 TEST(InternetToLarkspire, DoesWithoutADamagedForm) {

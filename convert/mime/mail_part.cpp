@@ -226,7 +226,7 @@ void CMailPart::HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset,
       name += KindOfText(subtype).extension;
     }
     decodedStream->Reset();
-  } else if (Is("application", "larkspire")) {
+  } else if (Is("application", "larkspire") && !decodedStream->AtEnd()) {  // its header may be all that came
     desktopMessage = std::move(decodedStream);
   }
 }
