@@ -81,6 +81,7 @@ class HtmlReader {
   void WriteFontSpec();
 
   bool BeginsTag();
+  bool IsInsideValue(uint8_t quote);
   std::string ReadTag();
   void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
@@ -282,12 +283,26 @@ bool HtmlReader::BeginsTag() {
   return IsAsciiLetter(character_) || character_ == '/' || character_ == '!' || character_ == '?';
 }
 
+// Whether a closing bracket belongs to a value in quotes: these then end before the next tag begins. Some
+// pages forget them.
+bool HtmlReader::IsInsideValue(uint8_t quote) {
+  const uint8_t bracket = character_;
+  std::string ahead;
+  while (ahead.size() < kLongestTag && NextChar(false)) {
+    ahead.push_back(static_cast<char>(character_));
+    if (character_ == quote || character_ == '<') break;
+  }
+  waiting_.insert(0, ahead);
+  character_ = bracket;
+  return ahead.ends_with(static_cast<char>(quote));
+}
+
 // The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
 // quoted values. What is too long is cut, and the caller then has to keep the page.
 std::string HtmlReader::ReadTag() {
   std::string tag;
-  uint8_t quote = '\0';  // around the value that is being read; it may hold any sign
-  while (NextChar(false) && (character_ != '>' || quote != '\0')) {
+  uint8_t quote = '\0';  // around the value that is being read
+  while (NextChar(false) && (character_ != '>' || (quote != '\0' && IsInsideValue(quote)))) {
     if (tag == kCommentStart) {
       SkipPast("-->");
       return tag;
@@ -308,7 +323,6 @@ std::string HtmlReader::ReadTag() {
       understood_ = false;
     }
   }
-  if (quote != '\0') understood_ = false;
   return tag;
 }
 

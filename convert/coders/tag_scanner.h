@@ -16,8 +16,6 @@ namespace lark {
 // either case, and ends there or goes on with a blank or an equals sign.
 bool MatchKeyword(std::string_view text, std::string_view keyword);
 
-constexpr bool IsAsciiLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
-
 // None for a byte that is no hexadecimal digit.
 std::optional<uint8_t> HexDigitValue(uint8_t digit);
 // Of the digits that the text begins with; 0 when there are none, and the largest number when it would pass

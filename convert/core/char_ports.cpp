@@ -9,13 +9,11 @@ namespace {
 
 constexpr size_t kBlock = 4096;
 
-bool IsLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
-
 // A control word has letters and then maybe a number. Any other sign is a word of its own.
 bool BelongsToWord(std::string_view word, uint8_t next) {
   const uint8_t last = word.empty() ? 'a' : static_cast<uint8_t>(word.back());
-  if (IsAsciiDigit(next)) return IsLetter(last) || IsAsciiDigit(last) || last == '-';
-  return IsLetter(last) && (IsLetter(next) || next == '-');
+  if (IsAsciiDigit(next)) return IsAsciiLetter(last) || IsAsciiDigit(last) || last == '-';
+  return IsAsciiLetter(last) && (IsAsciiLetter(next) || next == '-');
 }
 
 }  // namespace

@@ -79,6 +79,7 @@ bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uin
 bool SkipRtfGroup(ByteIStream& port, uint8_t current);
 
 constexpr uint8_t ToUpperAscii(uint8_t c) { return c >= 'a' && c <= 'z' ? static_cast<uint8_t>(c - 32) : c; }
+constexpr bool IsAsciiLetter(uint8_t c) { return ToUpperAscii(c) >= 'A' && ToUpperAscii(c) <= 'Z'; }
 constexpr bool IsAsciiDigit(uint8_t c) { return c >= '0' && c <= '9'; }
 // Without regard to the case of ASCII letters.
 constexpr bool EqualNoCase(std::string_view a, std::string_view b) {

@@ -430,9 +430,9 @@ MIME-Version: 1.0
 Content-Type: text/html
 
 <a href="http://x.org/?a=1&amp;b=2">one</a> <a class=c href='/two'>two</a> <a href=/three>three</a>
-<a title="x > y" href="/four">4 < 5 <3</a>
-)",
-     "a <a@x.org>\nLinks\nstyled [one <http://x.org/?a=1&b=2> two <two> three <three> 4 < 5 <3 <four>]\n"},
+<a title="x > y" href="/four">4 < 5 <3</a> <a href="/five>no quote</a> <b class="c">six</b>)",
+     "a <a@x.org>\nLinks\nstyled [one <http://x.org/?a=1&b=2> two <two> three <three> 4 < 5 <3 <four> "
+     "no quote <five> six]\n"},
     {"headings, lists, rules and tables",
      R"(From: a@x.org
 Subject: Order
