@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "convert/coders/charset_registry.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/core/errors.h"
 #include "convert/core/line_tools.h"
@@ -36,6 +37,14 @@ class ReceivedHeader {
   const int64_t start_;
   int64_t length_;
 };
+
+// Of plain text, whose mailer may have forgotten to call it MIME. us-ascii is said of anything.
+std::optional<uint8_t> DeclaredCharset(const MailHeader& header) {
+  const std::string name = header.GetContentTypeParam("charset");
+  const uint8_t charset = CharsetCodeFromName(name);
+  if (name.empty() || charset == kCharsetUsAscii) return std::nullopt;
+  return charset;
+}
 
 // Only the texts of its fields name what a form shows of the header.
 bool ShowsHeaderFields(const LKForm& form) {
@@ -77,7 +86,7 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
   if (header->DescribesBody()) {
     parts.ReadContentParams(*header, input_, htmlPart, ignoresNativeCopy_);
   } else {
-    parts.DecodeLeaf(input_, defaultCharset_);
+    parts.DecodeLeaf(input_, DeclaredCharset(*header).value_or(defaultCharset_));
   }
   const uint8_t htmlCharset = htmlPart.CurrentPartCharset();
   const auto htmlText = htmlPart.TakeCurrentTextPartStream();

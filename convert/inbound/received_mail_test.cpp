@@ -81,6 +81,10 @@ Content-Transfer-Encoding: base64
 zrEgYg==
 )",
      "a <a@x.org>\n?\n[? b]\nText00.txt [\u0152\u00B1 b]\n"},
+    {"a charset without a MIME version",
+     "From: a@x.org\nSubject: Lodz\nContent-Type: text/plain; charset=iso-8859-2\n\n\xA3\xF3"
+     "d\xBC\n",
+     "a <a@x.org>\nLodz\n[Lódz|]\n"},
     {"parts in several charsets",
      R"(From: a@x.org
 Subject: Two
