@@ -105,12 +105,14 @@ def carry_message(client):
             sys.exit(f'That is not what Ann wrote: "{expected}" is missing.')
 
 
-def let_user_try():
+def let_user_try(programs):
     if not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
         print("There is no display, so no tray icon stays.")
         return
     signal.alarm(0)
-    print("Bob's tray icon stays for you to try. Press Enter to end.")
+    print("Bob's tray icon stays for you to try. Its menu opens the ticker. Another terminal opens the form editor:\n")
+    print(f"    LARK_HOME={os.environ['LARK_HOME']} {programs.resolve() / 'larkdraft'}\n")
+    print("Press Enter to end.")
     sys.stdin.readline()
 
 
@@ -131,7 +133,7 @@ def run(build, stay):
         process = things.enter_context(relay(build / "bin" / "larkrelay"))
         carry_message(client)
         if stay:
-            let_user_try()
+            let_user_try(build / "bin")
         client.run("quit")
         if process.wait() != 0:
             sys.exit(f"The relay ended with exit code {process.returncode}.")
