@@ -1,6 +1,7 @@
 #include "relay/lk_backgrnd.h"
 
 #include <QCoreApplication>
+#include <cstdlib>
 #include <utility>
 
 #include "foundation/mac_date.h"
@@ -41,6 +42,13 @@ int LkBackgrnd::Run() {
       {1, static_cast<uint32_t>(MenuCommand::kAcknowledge)},       // Ctrl+A
   };
   SendSessionEndTo(mainWindow_);
+  // Qt ends the program within a call when the screen is gone. A dialled line doesn't outlive it.
+  static LkBackgrnd* running = nullptr;
+  [[maybe_unused]] static const int registered = std::atexit([] {
+    if (running) running->HangUp();
+  });
+  const ScopedValue here(running, this);
+
   if (client_.ClientWindowExists()) {
     if (client_.AttachClient()) LoginUser();
   } else if (!BackgrndLkComm::StartClient()) {

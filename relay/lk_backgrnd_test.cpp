@@ -4,6 +4,8 @@
 
 #include <atomic>
 #include <csignal>
+#include <cstdlib>
+#include <filesystem>
 
 #include "foundation/mac_date.h"
 #include "foundation/message_pump.h"
@@ -11,6 +13,8 @@
 #include "platform/dialup.h"
 #include "platform/message_box_test_support.h"
 #include "platform/named_objects.h"
+#include "platform/paths.h"
+#include "platform/peer_process_test_support.h"
 #include "prefs/data_folders.h"
 #include "relay/relay_test_support.h"
 #include "testing/standin/mail_folder.h"
@@ -226,14 +230,17 @@ TEST_F(RelayTest, HoldsUpALogOffOnlyForMailOnItsWay) {
   });
 }
 
-TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
-  std::atomic<bool> isUp = false;
-  int calls = 0;
+// Has one line, which is up as soon as it is dialled.
+DialupLibrary MakeExchange(std::function<void(bool isUp)> onChange) {
+  const auto isUp = std::make_shared<std::atomic<bool>>(false);
+  const auto set = [isUp, onChange](bool on) {
+    *isUp = on;
+    onChange(on);
+    return 0u;
+  };
   DialupLibrary library;
   library.RasEnumConnections = [](std::vector<DialupConnection>&) { return 0u; };
-  library.RasDial = [&](const DialupParameters&, const DialupNotifier& notify, DialupHandle& line) {
-    ++calls;
-    isUp = true;
+  library.RasDial = [set](const DialupParameters&, const DialupNotifier& notify, DialupHandle& line) {
     line = 7;
     const WindowHandle exchange = CreateMessageWindow(
         "Exchange", "", [notify](WindowHandle window, uint32_t message, uint32_t, uint32_t) {
@@ -243,20 +250,24 @@ TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
           return 0u;
         });
     PostMessage(exchange, kWmUser, 0, 0);
-    return 0u;
+    return set(true);
   };
-  library.RasHangUp = [&](DialupHandle) {
-    isUp = false;
-    return 0u;
-  };
-  library.RasGetConnectStatus = [&](DialupHandle, DialupStatus& status) {
+  library.RasHangUp = [set](DialupHandle) { return set(false); };
+  library.RasGetConnectStatus = [isUp](DialupHandle, DialupStatus& status) {
     status.state = kDialupConnected;
-    return isUp ? 0u : 1u;
+    return *isUp ? 0u : 1u;
   };
-  SetDialupLibrary(library);
-  ann_.system.connectionType = 1;
-  ann_.system.hangUpWhenDone = true;
-  ann_.system.dialUpEntry = "Office";
+  return library;
+}
+
+TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
+  std::atomic<bool> isUp = false;
+  int calls = 0;
+  SetDialupLibrary(MakeExchange([&](bool on) {
+    isUp = on;
+    calls += on;
+  }));
+  UseDialUp();
 
   struct Case {
     const char* what;
@@ -281,6 +292,35 @@ TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
   }
   EXPECT_EQ(calls, 3);
   SetDialupLibrary(std::nullopt);
+}
+
+// The program that HangsUpWhenItIsEndedWithinACall watches.
+TEST_F(RelayTest, DISABLED_EndsWithinACall) {
+  std::atomic<bool> isEnding = false;
+  SetDialupLibrary(MakeExchange([&](bool isUp) {
+    if (isUp) return;
+    std::filesystem::remove_all(HostPath(home_.Path()));
+    _exit(isEnding ? 0 : 1);
+  }));
+  const WindowHandle screen =
+      CreateMessageWindow("Screen", "", [&](WindowHandle, uint32_t message, uint32_t, uint32_t) {
+        isEnding = message == kWmUser;
+        if (isEnding) std::exit(1);
+        return 0u;
+      });
+  const ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  UseDialUp();
+  Run([&](DesktopClient& client) {
+    client.WaitUntil([&] { return server.Connections() == 1; }, kPatience);
+    PostMessage(screen, kWmUser, 0, 0);
+    client.WaitUntil([] { return false; }, kPatience);
+  });
+}
+
+// As Qt ends it when the screen is gone.
+TEST(LkBackgrnd, HangsUpWhenItIsEndedWithinACall) {
+  EXPECT_TRUE(PeerProcess("RelayTest.DISABLED_EndsWithinACall").WaitForEnd());
 }
 
 TEST_F(RelayTest, ChecksWhenOnlyRequestedMailOrOneInboxIsAskedFor) {

@@ -63,6 +63,13 @@ class RelayTest : public testing::Test {
                                               .text = "At noon."});
   }
 
+  // Over a line that is hung up after each transfer.
+  void UseDialUp() {
+    ann_.system.connectionType = 1;
+    ann_.system.hangUpWhenDone = true;
+    ann_.system.dialUpEntry = "Office";
+  }
+
   static void ChooseInMenu(MenuCommand command) {
     PostMessage(FindWindow("VERerevide 3.7", ""), kWmCommand, static_cast<uint32_t>(command), 0);
   }
