@@ -81,7 +81,7 @@ class HtmlReader {
   void WriteFontSpec();
 
   bool BeginsTag();
-  bool IsInsideValue(uint8_t quote);
+  bool TakeRestOfValue(uint8_t quote, std::string& tag);
   std::string ReadTag();
   void SkipPast(std::string_view end);
   void HandleTag(std::string_view tag);
@@ -283,18 +283,20 @@ bool HtmlReader::BeginsTag() {
   return IsAsciiLetter(character_) || character_ == '/' || character_ == '!' || character_ == '?';
 }
 
-// Whether a closing bracket belongs to a value in quotes: these then end before the next tag begins. Some
-// pages forget them.
-bool HtmlReader::IsInsideValue(uint8_t quote) {
-  const uint8_t bracket = character_;
-  std::string ahead;
-  while (ahead.size() < kLongestTag && NextChar(false)) {
-    ahead.push_back(static_cast<char>(character_));
-    if (character_ == quote || character_ == '<') break;
+// At a closing bracket between quotes. Some pages forget the second quote: then the next tag begins before it
+// comes, and the bracket ends the tag.
+bool HtmlReader::TakeRestOfValue(uint8_t quote, std::string& tag) {
+  std::string rest;
+  while (rest.size() < kLongestTag && character_ != '<' && NextChar(false)) {
+    rest.push_back(static_cast<char>(character_));
+    if (character_ != quote) continue;
+    std::erase(rest, '\r');
+    tag.append(">").append(rest);
+    return true;
   }
-  waiting_.insert(0, ahead);
-  character_ = bracket;
-  return ahead.ends_with(static_cast<char>(quote));
+  waiting_.insert(0, rest);
+  character_ = '>';
+  return false;
 }
 
 // The text of a tag without its brackets. A line end inside it separates words like a blank, but drops out of
@@ -302,7 +304,12 @@ bool HtmlReader::IsInsideValue(uint8_t quote) {
 std::string HtmlReader::ReadTag() {
   std::string tag;
   uint8_t quote = '\0';  // around the value that is being read
-  while (NextChar(false) && (character_ != '>' || (quote != '\0' && IsInsideValue(quote)))) {
+  while (NextChar(false)) {
+    if (character_ == '>') {
+      if (quote == '\0' || !TakeRestOfValue(quote, tag)) break;
+      quote = '\0';
+      continue;
+    }
     if (tag == kCommentStart) {
       SkipPast("-->");
       return tag;
