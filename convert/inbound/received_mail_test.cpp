@@ -257,6 +257,24 @@ JPG
 --b--
 )",
      "a <a@x.org>\nNumbers\n[Hello]\nnumbers.csv [1,2]\nnotes.txt [notes]\nimage3 [JPG]\n"},
+    {"alternatives that all have names",
+     R"(From: a@x.org
+Subject: Names
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/plain; name=body.txt
+
+Hello
+--b
+Content-Type: text/html; name=body.html
+Content-Disposition: inline
+
+<b>Hello</b> Ann
+--b--
+)",
+     "a <a@x.org>\nNames\nstyled [Hello Ann]\n"},
     {"an invitation that is attached as well",
      R"(From: a@x.org
 Subject: Lunch

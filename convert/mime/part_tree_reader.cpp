@@ -132,6 +132,8 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
       others.push_back(std::move(child));
     }
   }
+  // The chosen form is the text, even where a mailer gives names to all of them.
+  if (choice && choice->type == "text") choice->name.clear();
   if (choice && others.empty()) {
     part = std::move(*choice);
     return true;
