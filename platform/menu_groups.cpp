@@ -58,9 +58,14 @@ std::string ExecLine(const std::vector<std::string>& command) {
   return line;
 }
 
-// A name without a folder is one of the desktop's own pictures.
-std::string IconName(const std::string& icon) {
-  return icon.find_first_of("\\/") == icon.npos ? WindowsToUtf8(icon) : HostPath(icon);
+// A name without a folder is one of the desktop's own pictures. There a program's picture has the program's
+// name: it serves an item without an icon, or with one that lies in a program file.
+std::string IconName(const MenuGroups::Item& item) {
+  if (item.icon.empty() || LowerCase(item.icon).ends_with(".exe")) {
+    const std::string& program = item.command.front();
+    return program.substr(program.rfind('/') + 1);
+  }
+  return item.icon.find_first_of("\\/") == item.icon.npos ? WindowsToUtf8(item.icon) : HostPath(item.icon);
 }
 
 }  // namespace
@@ -104,9 +109,9 @@ bool MenuGroups::AddItem(int group, const Item& item, std::optional<int> place) 
 
   DesktopEntries::Keys keys{{"Type", "Application"},
                             {"Categories", "X-" + MenuName(group) + ";"},
-                            {"Exec", ExecLine(item.command)}};
+                            {"Exec", ExecLine(item.command)},
+                            {"Icon", IconName(item)}};
   if (!item.workingFolder.empty()) keys.emplace_back("Path", HostPath(item.workingFolder));
-  if (!item.icon.empty()) keys.emplace_back("Icon", IconName(item.icon));
   return items.Write(number, item.name, keys);
 }
 

@@ -80,6 +80,22 @@ TEST_F(ProgramManagerTest, StartsTheProgramThatTheCommandLineNames) {
   }
 }
 
+TEST_F(ProgramManagerTest, ShowsTheProgramsOwnPictureWhereNoOtherIsGiven) {
+  struct Case {
+    std::string icon;
+    std::string shown;
+  };
+  const Case cases[] = {{",", "cat"},
+                        {"C:\\bin\\CAT.EXE,2", "cat"},
+                        {"mail-read,0", "mail-read"},
+                        {"C:\\usr\\cat.png,0", "/usr/cat.png"}};
+  Execute({"[CreateGroup(A)]"});
+  for (const Case& c : cases) {
+    Execute({"[AddItem(/bin/cat -n,name," + c.icon + ",,,)]"});
+    EXPECT_EQ(Value("larkgroups-1-1.desktop", "Icon"), c.shown) << c.icon;
+  }
+}
+
 TEST_F(ProgramManagerTest, TakesNamesAsData) {
   const std::string names[] = {"..\\..\\x", "../../x",   "a)][DeleteGroup(A", "a\nExec=/bin/false",
                                "\\nExec=x", " 5\" disk", "\"a, b\""};

@@ -142,7 +142,7 @@ TEST_F(StartMenuTest, HoldsTheGroupThatAnInstallerMakes) {
   installer.AddItem("/bin/ls", "Draw; forms");
   EXPECT_EQ(installer.Groups(), "Larkspire \xA9\n");
   EXPECT_EQ(ReadMenu(),
-            "Larkspire ©: Draw; forms | \"/bin/ls\" |  | \n"
+            "Larkspire ©: Draw; forms | \"/bin/ls\" |  | ls\n"
             "Larkspire ©: Read mail | \"/bin/sh\" \"-c\" \"echo 100%%\" | /usr | "
             "/usr/share/pixmaps/lark.png\n");
 
