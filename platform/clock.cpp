@@ -44,9 +44,7 @@ int64_t UnixMilliseconds() {
 
 int64_t UnixSeconds() { return UnixMilliseconds() / 1000; }
 
-int64_t SystemStartSeconds() {
-  return (Milliseconds(CLOCK_REALTIME) - Milliseconds(CLOCK_BOOTTIME)) / 1000;
-}
+int64_t SystemStartSeconds() { return (Milliseconds(CLOCK_REALTIME) - Milliseconds(CLOCK_BOOTTIME)) / 1000; }
 
 int LocalOffsetMinutes() {
   if (fakeTime.isSet) return fakeTime.offsetMinutes;

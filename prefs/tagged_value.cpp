@@ -1,6 +1,5 @@
 #include "prefs/tagged_value.h"
 
-
 #include "foundation/big_endian.h"
 
 namespace lark {
