@@ -3,13 +3,15 @@
 
     real_mail_servers.py FOLDER
 
-Prints the two ports, POP3 first, as soon as both servers answer. Ends both when its standard input ends. The
-users are "ann" and "bob", both with the password "secret"; mail to any address goes to its part before the "@".
+Prints the two ports, POP3 first, as soon as both servers answer. Ends both when its standard input ends
+or a signal asks for it. The users are "ann" and "bob", both with the password "secret"; mail to any address goes
+to its part before the "@".
 """
 
 import grp
 import os
 import pwd
+import signal
 import smtplib
 import socket
 import subprocess
@@ -128,6 +130,7 @@ def wait_for(port, server):
 def main():
     folder = os.path.abspath(sys.argv[1])
     pop_port = free_port()
+    signal.signal(signal.SIGTERM, lambda *_: sys.exit())
     dovecot = start_dovecot(folder, pop_port)
     smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=free_port())
     try:
