@@ -165,7 +165,7 @@ TEST_F(CLkTickerDlgTest, AcceptedPreferencesAreSavedAndScannedFor) {
     dynamic_cast<QColorDialog&>(dialog).setCurrentColor(QColor(1, 2, 3));
     dialog.accept();
   });
-  Find<QPushButton>(preferences, "Color...").click();
+  Find<QPushButton>(preferences, "Colour...").click();
   Find<QRadioButton>(preferences, "Unread Messages Only").click();
   EXPECT_FALSE(Find<QRadioButton>(preferences, "All Messages").isChecked());
   Find<QCheckBox>(preferences, "Hide LK Pro Scrollbell When Nothing To Display").click();

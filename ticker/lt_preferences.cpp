@@ -78,7 +78,7 @@ QLayout* LtPreferences::MakeSpeedRow() {
 QLayout* LtPreferences::MakeButtonRow() {
   auto* row = new QHBoxLayout;
   auto* font = new QPushButton("&Font");
-  auto* colour = new QPushButton("&Color...");
+  auto* colour = new QPushButton("&Colour...");
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   for (QPushButton* button : {font, colour}) button->setAutoDefault(false);
   buttons->button(QDialogButtonBox::Ok)->setDefault(true);
@@ -110,6 +110,7 @@ void LtPreferences::OnFont() {
 
 void LtPreferences::OnColour() {
   QColorDialog dialog(TextColourOf(choice_.textColour, palette()), this);
+  dialog.setWindowTitle("Colour");
   if (RunDialog(dialog) != QDialog::Accepted) return;
   choice_.textColour = StoredColourOf(dialog.selectedColor());
   tryOut_(choice_);
