@@ -4,6 +4,7 @@
 #include <iostream>
 #include <limits>
 
+#include "foundation/disk_helpers.h"
 #include "mailproto/mail_texts.h"
 #include "net/ras_handler.h"
 #include "platform/desktop/display_text.h"
@@ -154,10 +155,14 @@ Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const Mailb
     LoadAccountData(account);
     LoadMailboxData(mailbox);
     // The client makes the index. Until then the mail of a new account waits on the server.
-    if (!FileExists(data_.inboxFolder + data_.inboxIndex)) return {};
+    const bool hasIndex = FileExists(data_.inboxFolder + data_.inboxIndex);
+    if (!hasIndex && !PathExists(data_.inboxFolder + "*.EML")) return {};
     const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
     folders_.SetAccount(data_);
-    folders_.ReconcileInboxUids(mailbox.serverFolder);
+    if (!folders_.ReconcileInboxUids(mailbox.serverFolder)) {
+      // The inbox alone knows then which mail is here.
+      data_.optionFlags |= LkBackgndData::kTrackIdentifiers;
+    }
     const Pop3Outcome first = RunPop3Session(selector, mode);
     if (!first.isUnfinished || first.errorCode != Pop3Result::kNone) return first;
     Pop3Outcome second = RunPop3Session(selector, mode);

@@ -215,6 +215,36 @@ TEST_F(MailActionsTest, LeaveTheMailOfANewAccountOnTheServerUntilTheClientHasMad
   ann_.Save();
   transfers.Check();
   EXPECT_EQ(Subjects(), Texts{"A"});
+
+  DeleteFilePath(ann_.MailFolder("Inbox") + "DFile");
+  transfers.Check();
+  PumpMessages();
+  EXPECT_EQ(transfers.observer.errors, Texts{"Error -- file I/O"}) << "an inbox with mail has lost it";
+}
+
+TEST_F(MailActionsTest, BringNoMailTwiceThatNeedsNotStayOnTheServerAnyMore) {
+  std::vector<Mail> mailbox = {MakeMail("A")};
+  File index;
+  const ScriptedServer server(Serve(mailbox, {{"USER", [&](ServerTalk& talk) {
+                                                 index.Close();
+                                                 talk.Say("+OK\r\n");
+                                               }}}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  account_.leaveOnServer = true;
+  ann_.Save();
+  Transfers().Check();
+  account_.leaveOnServer = false;
+  ann_.Save();
+  mailbox.push_back(MakeMail("B"));
+  ASSERT_EQ(index.Open(ann_.MailFolder("Inbox") + "DFile", FileAccess::kRead, FileShare::kNone,
+                       FileCreate::kOpenExisting),
+            FileError::kNone);
+  Transfers().Check();
+  EXPECT_EQ(Subjects(), (Texts{"A", "B"})) << "though the client had the inbox for itself";
+  EXPECT_EQ(mailbox.size(), 1u);
+  Transfers().Check();
+  EXPECT_EQ(Subjects(), (Texts{"A", "B"}));
+  EXPECT_TRUE(mailbox.empty());
 }
 
 // A check that has everything to do is killed before each of its steps that somebody else could notice. The

@@ -64,14 +64,15 @@ class Reconciliation {
     for (const LkPopUniqueMsgID& entry : listing.Entries()) onServer_.insert(entry.id);
   }
 
-  PartialRecords Run() {
-    if (!index_.Open(kOpenRead | kOpenWrite | kOpenBinary)) return {};
-    index_.ForEachRecord(kFirstDirRecord, [this](const DirectoryRecord& record, int64_t position) {
+  std::optional<PartialRecords> Run() {
+    if (!index_.Open(kOpenRead | kOpenWrite | kOpenBinary)) return std::nullopt;
+    const auto examine = [this](const DirectoryRecord& record, int64_t position) {
       Examine(record, position);
       return true;
-    });
+    };
+    if (!index_.ForEachRecord(kFirstDirRecord, examine)) return std::nullopt;
     // The requests first: a record that has lost its identifier can't repeat them.
-    if (!toDelete_.Save() || !download_.Save()) return {};
+    if (!toDelete_.Save() || !download_.Save()) return std::nullopt;
     ApplyChanges();
     index_.Close();
     return std::move(partialRecords_);
@@ -157,7 +158,7 @@ class Reconciliation {
 
 }  // namespace
 
-PartialRecords ReconcileInbox(const LkBackgndData& account, bool purgeVanished) {
+std::optional<PartialRecords> ReconcileInbox(const LkBackgndData& account, bool purgeVanished) {
   return Reconciliation(account, purgeVanished).Run();
 }
 

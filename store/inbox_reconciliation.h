@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "mailproto/lk_backgnd_data.h"
@@ -20,8 +21,8 @@ using PartialRecords = std::multimap<std::string, int64_t, std::less<>>;
 //   server folders alone, such messages are deleted here too: their folder mirrors the server's. Nothing is
 //   taken for vanished without a whole list of what the server has.
 //
-// An inbox that another program holds stays as it is until the next time. Answers the partial messages that
-// are to be fetched whole.
-PartialRecords ReconcileInbox(const LkBackgndData& account, bool purgeVanished);
+// Answers the partial messages that are to be fetched whole. None when the inbox stays as it is until the
+// next time: another program holds it, or a file can't be used.
+std::optional<PartialRecords> ReconcileInbox(const LkBackgndData& account, bool purgeVanished);
 
 }  // namespace lark

@@ -110,7 +110,7 @@ TEST_F(InboxReconciliationTest, AsksOnceForTheDeletionOfAMessage) {
 TEST_F(InboxReconciliationTest, ChangesNoRecordWhenTheRequestsCannotBeWritten) {
   const std::string before = home.Read("InBox\\DFile");
   home.MakeFolder("BckgWork\\TODELETE.DAT");
-  EXPECT_TRUE(ReconcileInbox(account, true).empty());
+  EXPECT_FALSE(ReconcileInbox(account, true));
   EXPECT_EQ(home.Read("InBox\\DFile"), before);
 }
 

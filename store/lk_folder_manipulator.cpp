@@ -49,9 +49,10 @@ void LkFolderManipulator::SetAccount(const LkBackgndData& account) {
   outbox_.SetAccount(account);
 }
 
-void LkFolderManipulator::ReconcileInboxUids(bool purgeVanished) {
-  partialRecords_.clear();
-  if (account_) partialRecords_ = ReconcileInbox(*account_, purgeVanished);
+bool LkFolderManipulator::ReconcileInboxUids(bool purgeVanished) {
+  const auto partialRecords = account_ ? ReconcileInbox(*account_, purgeVanished) : std::nullopt;
+  partialRecords_ = partialRecords.value_or(PartialRecords());
+  return partialRecords.has_value();
 }
 
 bool LkFolderManipulator::MakeUniqueQimName(Pop3Message& message) {
