@@ -42,7 +42,7 @@ int LkBackgrnd::Run() {
       {1, static_cast<uint32_t>(MenuCommand::kAcknowledge)},       // Ctrl+A
   };
   SendSessionEndTo(mainWindow_);
-  // Qt ends the program within a call when the screen is gone. A dialled line doesn't outlive it.
+  // Qt ends the program within a call when the X server is gone. A dialled line goes down all the same.
   static LkBackgrnd* running = nullptr;
   [[maybe_unused]] static const int registered = std::atexit([] {
     if (running) running->HangUp();

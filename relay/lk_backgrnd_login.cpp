@@ -49,7 +49,7 @@ void LkBackgrnd::LoginUser() {
   FollowOnlineSetting();
 }
 
-// A session that is under way comes to its end, but nothing more of the user's begins.
+// What is under way comes to its end, but nothing more of the user's begins.
 void LkBackgrnd::LogOut() {
   SetOnline(false);
   isLoggedIn_ = false;

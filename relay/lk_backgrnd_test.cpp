@@ -318,7 +318,7 @@ TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   });
 }
 
-// As Qt ends it when the screen is gone.
+// As Qt ends it when the X server is gone.
 TEST(LkBackgrnd, HangsUpWhenItIsEndedWithinACall) {
   EXPECT_TRUE(PeerProcess("RelayTest.DISABLED_EndsWithinACall").WaitForEnd());
 }
