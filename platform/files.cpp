@@ -399,11 +399,6 @@ FileError CreateDirectory(std::string_view path) {
   return ResultOf(mkdir(hostPath.c_str(), 0700), hostPath);
 }
 
-FileError RemoveDirectory(std::string_view path) {
-  const std::string hostPath = HostPath(path);
-  return ResultOf(rmdir(hostPath.c_str()), hostPath);
-}
-
 FileError SetFileTimes(std::string_view path, int64_t lastAccess, int64_t lastWrite) {
   const std::string hostPath = HostPath(path);
   const timespec times[] = {{lastAccess, 0}, {lastWrite, 0}};

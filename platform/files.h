@@ -107,7 +107,6 @@ FileError MoveFile(std::string_view from, std::string_view to);
 FileError ReplaceFile(std::string_view from, std::string_view to);
 // One level; kAlreadyExists when it is there.
 FileError CreateDirectory(std::string_view path);
-FileError RemoveDirectory(std::string_view path);
 FileError SetFileTimes(std::string_view path, int64_t lastAccess, int64_t lastWrite);
 // Only the owner may read and write it from now on.
 FileError MakeFilePrivate(std::string_view path);

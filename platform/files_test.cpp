@@ -184,7 +184,6 @@ TEST(Files, TellTheirTimesAndKinds) {
   EXPECT_FALSE(FileExists(home.Path()));
   EXPECT_EQ(CreateDirectory(home.Path("sub")), FileError::kNone);
   EXPECT_EQ(CreateDirectory(home.Path("SUB")), FileError::kAlreadyExists);
-  EXPECT_EQ(RemoveDirectory(home.Path("sub")), FileError::kNone);
 }
 
 }  // namespace

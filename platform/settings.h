@@ -23,7 +23,7 @@ bool WritePrivateProfileString(std::string_view section, std::string_view key, s
 std::string GetProfileString(std::string_view section, std::string_view key, std::string_view fallback);
 int GetProfileInt(std::string_view section, std::string_view key, int fallback);
 
-enum class RegistryRoot { kCurrentUser, kUsers, kLocalMachine };
+enum class RegistryRoot { kCurrentUser, kUsers };
 
 // Values of the registry: texts and 32-bit numbers below keys such as "Software\Zenoby\Larkspire". They lie
 // in REGISTRY.INI, a section for each key: "[HKEY_CURRENT_USER\Software\Zenoby\Larkspire]".
