@@ -46,12 +46,6 @@ std::string Unescaped(std::string_view text) {
   return value;
 }
 
-std::string InCapitals(std::string_view name) {
-  std::string text(name);
-  CharUpperBuff(text.data(), text.size());
-  return text;
-}
-
 }  // namespace
 
 std::vector<int> DesktopEntries::Numbers() const {
@@ -82,7 +76,7 @@ std::string DesktopEntries::Name(int number) const {
 
 std::optional<int> DesktopEntries::Find(std::string_view name) const {
   for (const int number : Numbers()) {
-    if (InCapitals(Name(number)) == InCapitals(name)) return number;
+    if (UpperCase(Name(number)) == UpperCase(name)) return number;
   }
   return std::nullopt;
 }

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "convert/coders/byte_converter.h"
+#include "convert/coders/byte_converter.h"  // brings the tables
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/japanese_text.h"
 #include "convert/core/byte_table.h"

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "convert/coders/charset_registry.h"
-
 namespace lark {
 namespace {
 

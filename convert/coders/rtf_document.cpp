@@ -3,7 +3,6 @@
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/tag_scanner.h"
 #include "convert/core/conversion_params.h"
-#include "convert/core/file_stream.h"
 
 namespace lark {
 

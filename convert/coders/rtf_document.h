@@ -9,7 +9,6 @@
 
 #include "convert/coders/html_text.h"
 #include "convert/core/char_ports.h"
-#include "convert/core/vello_file.h"
 
 namespace lark {
 

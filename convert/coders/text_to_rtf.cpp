@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "convert/coders/rtf_document.h"
-#include "convert/coders/tag_scanner.h"
 
 namespace lark {
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "convert/core/errors.h"
 #include "convert/core/filter_test_support.h"
 #include "testing/temporary_home.h"
 

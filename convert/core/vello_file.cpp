@@ -47,7 +47,7 @@ class VELLO_File::Contents {
   // A scratch file, which comes onto the disk only when it becomes too large to wait in memory.
   Contents() : isScratch_(true), isNew_(true) {}
   Contents(std::string_view path, EngineOpen mode);
-  ~Contents() { CloseFile(); }
+  ~Contents() { Close(); }
   Contents(const Contents&) = delete;
   Contents& operator=(const Contents&) = delete;
 
@@ -67,7 +67,6 @@ class VELLO_File::Contents {
   File& FileOnDisk();
   // With all that waits in it.
   File& FileAtPosition();
-  bool CloseFile();
 
   File file_;
   bool isOpen_ = true;
@@ -115,16 +114,11 @@ FileError VELLO_File::Contents::Flush() {
 }
 
 bool VELLO_File::Contents::Close() {
+  if (!std::exchange(isOpen_, false)) return true;
   const bool isWritten = isScratch_ || Flush() == FileError::kNone;
-  return CloseFile() && isWritten;
-}
-
-bool VELLO_File::Contents::CloseFile() {
-  isOpen_ = false;
-  const FileError result = file_.Close();
+  const bool isClosed = file_.Close() == FileError::kNone;
   if (!scratchName_.IsEmpty()) DeleteFile(scratchName_.View());
-  scratchName_ = {};
-  return result == FileError::kNone;
+  return isClosed && isWritten;
 }
 
 int64_t VELLO_File::Contents::Size() const {
@@ -135,8 +129,11 @@ int64_t VELLO_File::Contents::Size() const {
 }
 
 void VELLO_File::Contents::SetSize(int64_t size) {
-  if (isNew_ && size >= onDisk_ && size <= Size())
+  if (size < onDisk_) {
+    waiting_.clear();  // a full disk has no room for it, and must not keep the rest from being cut
+  } else if (isNew_ && size <= Size()) {
     return waiting_.resize(static_cast<size_t>(size - onDisk_));
+  }
   Check(Flush());
   Check(FileOnDisk().SetSize(static_cast<uint64_t>(size)));
   onDisk_ = size;
@@ -174,7 +171,7 @@ void VELLO_File::Open(EngineOpen mode) {
 }
 
 bool VELLO_File::IsOpen() const { return contents_ && contents_->IsOpen(); }
-bool VELLO_File::Close() { return !IsOpen() || contents_->Close(); }
+bool VELLO_File::Close() { return !contents_ || contents_->Close(); }
 void VELLO_File::Flush() { Check(OpenContents().Flush()); }
 
 bool VELLO_File::Exists() const { return HasName() && DoesPathExist(name_.View()); }

@@ -8,6 +8,7 @@
 
 #include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
+#include "convert/full_disk_test_support.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -83,6 +84,33 @@ TEST_F(VelloFile, ChangesWhatIsOnTheDiskAndWhatWaits) {
   }
   EXPECT_TRUE(file.Close());
   EXPECT_TRUE(home.Read("a.txt") == expected);
+}
+
+TEST_F(VelloFile, CanBeCutOnAFullDisk) {
+  VELLO_File file(home.Path("a.txt"));
+  file.Open(EngineOpen::kReadWrite);
+  const std::string written(100'000, 'x');
+  file.Write(written);
+  FullDisk disk(written.size());
+  file.Write("waits");
+  file.SetSize(3);
+  EXPECT_TRUE(file.Close());
+  EXPECT_EQ(home.Read("a.txt"), "xxx");
+}
+
+TEST_F(VelloFile, LosesNothingWhenNobodyClosesIt) {
+  {
+    VELLO_File file(home.Path("a.txt"));
+    file.Open(EngineOpen::kWrite);
+    file.Write("abc");
+    file.Open(EngineOpen::kRead);
+    EXPECT_EQ(file.GetSize(), 3) << "opened again";
+    VELLO_File other(home.Path("b.txt"));
+    other.Open(EngineOpen::kWrite);
+    other.Write("def");
+  }
+  EXPECT_EQ(home.Read("a.txt"), "abc");
+  EXPECT_EQ(home.Read("b.txt"), "def");
 }
 
 TEST_F(VelloFile, KeepsItsNameWhenItCannotBeRenamed) {

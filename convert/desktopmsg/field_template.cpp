@@ -33,8 +33,7 @@ std::string ExpandFieldTemplate(const HeaderValueTable* table, std::string_view 
   bool bodyTaken = false;
   while (!fieldTemplate.empty()) {
     const std::string_view line = TakeLine(fieldTemplate);
-    std::string key(line);
-    CharLowerBuff(key.data(), key.size());
+    const std::string key = LowerCase(line);
     if (auto entry = headerValues.find(key); entry != headerValues.end()) {
       value += entry->second;
     } else if (key == "date") {

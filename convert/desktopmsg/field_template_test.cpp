@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "convert/core/date_record.h"
 #include "convert/core/memory_stream.h"
 #include "platform/clock.h"
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <random>
 
 #include "convert/core/errors.h"
@@ -10,7 +9,6 @@
 #include "convert/desktopmsg/form_field_cursor.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/desktopmsg/write_lk_remote.h"
-#include "platform/clock.h"
 
 namespace lark {
 namespace {

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -13,7 +12,6 @@
 #include "convert/desktopmsg/field_template.h"
 #include "convert/desktopmsg/lk_form.h"
 #include "convert/desktopmsg/message_sections.h"
-#include "convert/mime/address_list.h"
 #include "convert/mime/mail_part.h"
 #include "convert/mime/message_envelope.h"
 

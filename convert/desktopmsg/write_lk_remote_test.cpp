@@ -7,7 +7,6 @@
 #include "convert/core/memory_stream.h"
 #include "convert/desktopmsg/message_sections.h"
 #include "convert/desktopmsg/message_test_support.h"
-#include "convert/desktopmsg/notice_texts.h"
 #include "platform/clock.h"
 
 namespace lark {

@@ -64,8 +64,7 @@ void PassToken(MailLexer& lexer, int16_t token) {
 
 // The name in lower case. The lexer stands on the first token of the value afterwards.
 std::string TakeFieldName(MailLexer& lexer) {
-  std::string name(lexer.TokenBytes());
-  CharLowerBuff(name.data(), name.size());
+  std::string name = LowerCase(lexer.TokenBytes());
   PassToken(lexer, TokenAtom);
   if (lexer.Token() == TokenBlank) lexer.NextToken();
   PassToken(lexer, ':');

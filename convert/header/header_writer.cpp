@@ -65,7 +65,7 @@ void WriteEncodedWord(ByteBuffer& out, const CharsetRun& run) {
   if (isReadable) {
     encoder = QPEncoder::QPEncoderForWord(std::move(text), charset);
   } else {
-    CharUpperBuff(charset.data(), charset.size());
+    charset = UpperCase(charset);
     encoder = std::make_unique<Base64Encoder>(std::move(text), kBase64ForWords);
   }
   out.Write("=?" + charset + (isReadable ? "?Q?" : "?B?"));

@@ -194,8 +194,7 @@ void MailHeader::NodeTime(NodeId node, int16_t& hours, int16_t& minutes, int16_t
 }
 
 int MailHeader::NodeZoneOffset(NodeId node) const {
-  std::string text = NodeString(node);
-  CharUpperBuff(text.data(), text.size());
+  const std::string text = UpperCase(NodeString(node));
   if (text.size() == 1) return 60 * MilitaryZoneHours(text[0]);
   if (text.size() == 5 && (text[0] == '+' || text[0] == '-') && AreDigits(std::string_view(text).substr(1))) {
     int minutes = 60 * TwoDigitNumber(text, 1) + TwoDigitNumber(text, 3);

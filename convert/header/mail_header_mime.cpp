@@ -6,7 +6,6 @@
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/encoded_words.h"
 #include "convert/coders/latin1_text.h"
-#include "convert/core/errors.h"
 #include "convert/header/mail_header.h"
 #include "platform/text_tables.h"
 

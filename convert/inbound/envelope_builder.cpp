@@ -1,10 +1,8 @@
 #include "convert/inbound/envelope_builder.h"
 
-#include <algorithm>
 #include <array>
 
 #include "convert/coders/charset_registry.h"
-#include "convert/core/byte_table.h"
 #include "convert/core/errors.h"
 #include "convert/desktopmsg/notice_texts.h"
 
@@ -28,7 +26,7 @@ AddressCodes SenderCodes(const MailHeader& header, BodyTraits body) {
   return {kFormatPlainMime, kEncodingBase64, kPlatformCustom};
 }
 
-// Runs one step. What a header says may be nonsense; then the envelope goes without it.
+// Runs one step. What a header says may be nonsense; then the message goes without it.
 template <typename Step>
 void Try(Step step) {
   try {
@@ -128,30 +126,19 @@ MessageEnvelope BuildEnvelope(const MailHeader& header, BodyTraits body) {
   return envelope;
 }
 
-namespace {
-
-constexpr std::string_view kDate = "date";
-
-}  // namespace
-
 HeaderValueTable MapHeaderFields(const MailHeader& rawHeader, const MailHeader& header) {
+  constexpr std::string_view kDate = "date";
   HeaderValueTable values;
   for (size_t position = 1; position <= rawHeader.FieldCount(); ++position) {
     if (rawHeader.FieldKind(position) != HeaderNodeKind::ExtensionField) continue;
-    try {
+    Try([&] {
       auto [name, value] = rawHeader.GetExtensionField(position);
-      if (name == kDate || value.TotalSize() >= CharsetString::kCapacity) continue;
+      if (name == kDate || value.TotalSize() >= CharsetString::kCapacity) return;
       values.emplace(name, value.ToMacString().View());
-    } catch (const mac_error&) {
-      // A field that can't be shown leaves the others alone.
-    }
+    });
   }
   if (size_t position = header.FindField(HeaderNodeKind::DateField)) {
-    try {
-      values.emplace(kDate, header.GetDate(position).ToText());
-    } catch (const mac_error&) {
-      // A date that nobody understands counts as none.
-    }
+    Try([&] { values.emplace(kDate, header.GetDate(position).ToText()); });
   }
   return values;
 }

@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "convert/core/errors.h"
 #include "convert/desktopmsg/message_test_support.h"
 #include "convert/inbound/inbound_test_support.h"
-#include "foundation/mac_date.h"
 
 namespace lark {
 namespace {

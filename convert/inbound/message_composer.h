@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 
-#include "convert/coders/content_mapping.h"
 #include "convert/core/byte_stream.h"
 #include "convert/core/char_ports.h"
 #include "convert/core/vello_file.h"

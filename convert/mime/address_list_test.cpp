@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "convert/coders/charset_registry.h"
-#include "convert/core/errors.h"
 
 namespace lark {
 namespace {

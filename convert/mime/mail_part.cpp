@@ -388,7 +388,7 @@ void CMailPart::ExamineDeliveryReport(EnclosureInfo& info, EnclosureWriter& writ
   std::string start(kExaminedReportBytes, '\0');
   start.resize(decodedStream->Read(start.data(), start.size()));
   decodedStream->Reset();
-  CharLowerBuff(start.data(), start.size());
+  start = LowerCase(start);
   bool namesSuccess = false;
   for (const char* word : {"delivered", "relayed", "unsent"})
     namesSuccess |= start.find(word) != std::string::npos;

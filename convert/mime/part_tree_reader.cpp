@@ -17,11 +17,10 @@ constexpr size_t kMaxMultipartDepth = 64;
 constexpr int kMaxMessageDepth = 4;
 
 // "54455854" is 'TEXT'.
-FourCharCode MacTypeFromHex(std::string text) {
+FourCharCode MacTypeFromHex(std::string_view text) {
   if (text.size() != 8) return kUnknownCode;
-  CharUpperBuff(text.data(), text.size());
   FourCharCode code = 0;
-  for (uint8_t c : text) code = code << 4 | ((c >= 'A' ? c - 'A' + 10 : c - '0') & 15);
+  for (uint8_t c : UpperCase(text)) code = code << 4 | ((c >= 'A' ? c - 'A' + 10 : c - '0') & 15);
   return code;
 }
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "convert/coders/charset_registry.h"
-#include "convert/coders/tag_scanner.h"
+#include "convert/core/char_ports.h"
 #include "convert/core/file_stream.h"
 #include "platform/text_tables.h"
 
