@@ -311,7 +311,6 @@ void Pop3Handler::OnLinkState(StreamState state, const ZNString& text) {
 void Pop3Handler::Abort() {
   if (isFinished_ || !link_) return;
   outcome_.errorCode = Pop3Result::kCancelled;
-  outcome_.cancelled = true;
   link_->Close();
   while (!isFinished_) WaitAndPump(kLongestSleep);
 }

@@ -31,7 +31,6 @@ struct Pop3Outcome {
   ZNString errorText;          // the server's or the connection's words, "-ERR" included
   bool connectFailed = false;  // no server was there
   bool loggedIn = false;
-  bool cancelled = false;  // by Abort; nobody wants to read about it
   bool retrieved = false;  // at least one message has come
   bool newMail = false;    // an urgent one is among them
   // Mail is left at which a connection broke before. It waits for a session of its own, which may break too:

@@ -336,7 +336,6 @@ TEST_F(Pop3Session, CanBeAborted) {
   };
   status_.whenMoving = [this] { session_->Abort(); };
   EXPECT_FALSE(Run({{"RETR", stayHalfWay}}));
-  EXPECT_TRUE(outcome_.cancelled);
   EXPECT_EQ(outcome_.errorCode, Pop3Result::kCancelled);
   EXPECT_TRUE(inbox_->texts.empty());
   EXPECT_TRUE(WorkFiles().empty());
@@ -345,7 +344,7 @@ TEST_F(Pop3Session, CanBeAborted) {
 TEST_F(Pop3Session, CanBeAbortedDuringADelivery) {
   inbox_->whileDelivering = [this] { session_->Abort(); };
   EXPECT_FALSE(Run());
-  EXPECT_TRUE(outcome_.cancelled);
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kCancelled);
   EXPECT_EQ(inbox_->texts.size(), 1u);
   EXPECT_TRUE(heard_.ends_with("RETR 1\r\n"));
 }
@@ -353,7 +352,7 @@ TEST_F(Pop3Session, CanBeAbortedDuringADelivery) {
 TEST_F(Pop3Session, EndsWhenTheProgramQuits) {
   PostQuitMessage(7);
   EXPECT_FALSE(Run({{"USER", [](ServerTalk& talk) { talk.StaySilent(); }}}));
-  EXPECT_TRUE(outcome_.cancelled);
+  EXPECT_EQ(outcome_.errorCode, Pop3Result::kCancelled);
   Message message;
   EXPECT_FALSE(GetMessage(message));
   EXPECT_EQ(message.wParam, 7u);

@@ -62,7 +62,7 @@ class Pop3MailListHandler : public Pop3Command {
 
   // The walks over the results of the step. Entries are valid until the next call.
   const Pop3MailListEntry* FirstDownload();
-  // Also notes that the message before is here.
+  // Also notes that the message before was dealt with: it is here, or the server has refused it.
   const Pop3MailListEntry* NextDownload();
   // How many messages there are to fetch, for a display.
   size_t DownloadCount() const { return downloadCount_; }

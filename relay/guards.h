@@ -6,8 +6,8 @@
 
 namespace lark {
 
-// For window procedures and timers, where no exception may leave: what still fails there ends this one call,
-// and is told on standard error. The answer is false then.
+// For window procedures, timers and mail sessions, which no exception may leave: what still fails there ends
+// this one call, and is told on standard error. The answer is false then.
 template <class Action>
 bool GuardedCall(std::string_view what, Action action) {
   try {

@@ -118,7 +118,6 @@ class LkBackgrnd : private TransferObserver {
   void UpdateMenuItems();
 
   uint16_t IdleIcon() const;
-  void ShowErrorBox(const std::string& text, const std::string& caption);
 
   // TransferObserver
   void DeferCheck() override { deferred_ |= kDeferredCheck; }
@@ -128,9 +127,7 @@ class LkBackgrnd : private TransferObserver {
   void OnSessionEnded() override { PostIdleStatus(); }
   void NotifyAfterCheck(bool isUrgent) override;
   void OnOutboxDone() override { client_.PostIfClientPresent(ClientCommand::kOutboxSent); }
-  void ShowTransferError(const std::string& text, const std::string& caption) override {
-    ShowErrorBox(text, caption);
-  }
+  void ShowErrorBox(const std::string& text, const std::string& caption) override;
 
   RelayUser user_;
   SelectionList selectedEntries_;  // what the client's user picked for the next transfer

@@ -1,7 +1,6 @@
 #include "relay/mail_actions.h"
 
 #include <algorithm>
-#include <iostream>
 #include <limits>
 
 #include "foundation/disk_helpers.h"
@@ -36,19 +35,24 @@ std::optional<std::string> DescribePop3Error(const Pop3Outcome& outcome) {
     case Pop3Result::kNotSupported:
       return LoadString(RelayText::kServerTooSimple);
     case Pop3Result::kLinkFailed:
-      if (outcome.connectFailed && !outcome.loggedIn) return LoadString(RelayText::kServerNotFound);
-      if (outcome.connectFailed || !outcome.loggedIn) return LoadString(RelayText::kCouldNotConnect);
+      if (outcome.connectFailed) return LoadString(RelayText::kServerNotFound);
+      if (!outcome.loggedIn) return LoadString(RelayText::kCouldNotConnect);
       break;
     default:
       break;
   }
-  return outcome.connectFailed ? "" : WithoutRefusalSign(outcome.errorText);
+  return WithoutRefusalSign(outcome.errorText);
 }
 
-// A file or folder of the account can't be used. The user reads the plain text, the log has the cause.
-std::string DescribeFailure(const std::exception& error) {
-  std::cerr << "larkrelay: mail session: " << error.what() << std::endl;
-  return LoadString(MailText::kFileError);
+// For GuardedCall, which tells the cause. The user only reads that a file is at fault.
+constexpr char kSession[] = "mail session";
+
+// What a session comes to that throws.
+Pop3Outcome FailedSession() {
+  Pop3Outcome outcome;
+  outcome.errorCode = Pop3Result::kFileFailed;
+  outcome.errorText = LoadString(MailText::kFileError);
+  return outcome;
 }
 
 // Styled text gets the faces that this screen can show.
@@ -132,7 +136,8 @@ void MailActions::CheckMailboxes(const std::string& accountKey, Pop3Mode mode) {
 }
 
 bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mailbox, Pop3Mode mode) {
-  const Pop3Outcome outcome = RunPop3Sessions(account, mailbox, mode);
+  Pop3Outcome outcome = FailedSession();
+  GuardedCall(kSession, [&] { outcome = RunPop3Sessions(account, mailbox, mode); });
   observer_.OnSessionEnded();
   isCheckOver_ = outcome.errorCode == Pop3Result::kCancelled;
   // Also of what came before something failed.
@@ -151,30 +156,23 @@ bool MailActions::TellOfRefusal() { return refusalsTold_.insert(data_.inboxFolde
 // `account` and `mailbox` may be gone when a session has begun.
 Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const MailboxDesc& mailbox,
                                          Pop3Mode mode) {
-  try {
-    LoadAccountData(account);
-    LoadMailboxData(mailbox);
-    // The client makes the index. Until then the mail of a new account waits on the server.
-    const bool hasIndex = FileExists(data_.inboxFolder + data_.inboxIndex);
-    if (!hasIndex && !PathExists(data_.inboxFolder + "*.EML")) return {};
-    const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
-    folders_.SetAccount(data_);
-    if (!folders_.ReconcileInboxUids(mailbox.serverFolder)) {
-      // The inbox alone knows then which mail is here.
-      data_.optionFlags |= LkBackgndData::kTrackIdentifiers;
-    }
-    const Pop3Outcome first = RunPop3Session(selector, mode);
-    if (!first.isUnfinished || first.errorCode != Pop3Result::kNone) return first;
-    Pop3Outcome second = RunPop3Session(selector, mode);
-    second.retrieved |= first.retrieved;
-    second.newMail |= first.newMail;
-    return second;
-  } catch (const std::exception& error) {
-    Pop3Outcome outcome;
-    outcome.errorCode = Pop3Result::kFileFailed;
-    outcome.errorText = DescribeFailure(error);
-    return outcome;
+  LoadAccountData(account);
+  LoadMailboxData(mailbox);
+  // The client makes the index. Until then the mail of a new account waits on the server.
+  const bool hasIndex = FileExists(data_.inboxFolder + data_.inboxIndex);
+  if (!hasIndex && !PathExists(data_.inboxFolder + "*.EML")) return {};
+  const ZNString selector = mailbox.folderName == "inbox" ? "" : mailbox.folderName;
+  folders_.SetAccount(data_);
+  if (!folders_.ReconcileInboxUids(mailbox.serverFolder)) {
+    // The inbox alone knows then which mail is here.
+    data_.optionFlags |= LkBackgndData::kTrackIdentifiers;
   }
+  const Pop3Outcome first = RunPop3Session(selector, mode);
+  if (!first.isUnfinished || first.errorCode != Pop3Result::kNone) return first;
+  Pop3Outcome second = RunPop3Session(selector, mode);
+  second.retrieved |= first.retrieved;
+  second.newMail |= first.newMail;
+  return second;
 }
 
 Pop3Outcome MailActions::RunPop3Session(const ZNString& selector, Pop3Mode mode) {
@@ -185,7 +183,6 @@ Pop3Outcome MailActions::RunPop3Session(const ZNString& selector, Pop3Mode mode)
 }
 
 void MailActions::ShowPop3Error(const Pop3Outcome& outcome) {
-  if (outcome.cancelled) return;
   const std::optional<std::string> text = DescribePop3Error(outcome);
   if (text) ShowLater({*text, LoadString(RelayText::kPopErrorTitle) + data_.accountName});
 }
@@ -206,7 +203,7 @@ void MailActions::ShowErrors() {
   while (!errors_.empty()) {
     const ErrorReport report = errors_.front();
     errors_.pop_front();
-    observer_.ShowTransferError(report.text, report.caption);
+    observer_.ShowErrorBox(report.text, report.caption);
   }
 }
 
@@ -283,11 +280,11 @@ void MailActions::FinishInterruptedSending() {
 
 // `account` may be gone when the session has begun. False when somebody has stopped the session.
 bool MailActions::SendOutbox(const AccountDesc& account) {
-  std::string text;
+  std::string text = LoadString(MailText::kFileError);
   std::string title;
   bool isWell = false;
   bool isAborted = false;
-  try {
+  GuardedCall(kSession, [&] {
     LoadAccountData(account);
     data_.mailboxName.Clear();
     folders_.SetAccount(data_);
@@ -297,9 +294,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
     isAborted = session.WasAborted();
     text = session.ErrorText();
     title = session.Title();
-  } catch (const std::exception& error) {
-    text = DescribeFailure(error);
-  }
+  });
   observer_.OnSessionEnded();
   status_.SetTrayIcon(0);
   if (!isWell && !isAborted) {
@@ -320,8 +315,7 @@ PopUserVerdict MailActions::VerifyPopUser() {
 
 Pop3Outcome MailActions::RunVerification() {
   const ScopedValue busy(isBusy_, true);
-  Pop3Outcome outcome;
-  outcome.errorCode = Pop3Result::kFileFailed;
+  Pop3Outcome outcome = FailedSession();
   LkBackgndData data;
   ZNString server;
   ZNString entryName;
@@ -329,14 +323,12 @@ Pop3Outcome MailActions::RunVerification() {
   data.SetPopServer(server);
   CsWinPlatformData platformData = platformData_;  // later transfers keep their own entry
   platformData.SetEntryName(entryName);
-  try {
+  GuardedCall(kSession, [&] {
     Pop3Handler session(data, platformData, status_);
     const ScopedValue<Pop3Handler*> running(popSession_, &session);
     session.RunSession(Pop3Mode::kVerify);
     outcome = session.Outcome();
-  } catch (const std::exception& error) {
-    DescribeFailure(error);
-  }
+  });
   status_.SetTrayIcon(0);
   return outcome;
 }

@@ -34,7 +34,7 @@ class TransferObserver {
 
   // Returns when the user has read it, or the box has closed itself. Comes only when no transfer runs; the
   // next one may start meanwhile.
-  virtual void ShowTransferError(const std::string& text, const std::string& caption) = 0;
+  virtual void ShowErrorBox(const std::string& text, const std::string& caption) = 0;
 };
 
 // Turns what the user or the desktop client asks for into POP3 and SMTP sessions: one after another for all

@@ -33,7 +33,7 @@ class RecordingObserver : public TransferObserver {
   void OnSessionEnded() override {}
   void NotifyAfterCheck(bool) override { notices++; }
   void OnOutboxDone() override {}
-  void ShowTransferError(const std::string& text, const std::string&) override {
+  void ShowErrorBox(const std::string& text, const std::string&) override {
     errors.push_back(text);
     if (whileShown) whileShown();
   }
