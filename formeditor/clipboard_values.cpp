@@ -4,11 +4,10 @@
 #include <cstring>
 
 #include "formeditor/picture_tiles.h"
+#include "formeditor/text_object.h"
 
 namespace lark {
 namespace {
-
-constexpr int kMaxTextLength = 255;
 
 // Rows of pictures begin at multiples of four bytes.
 qsizetype SizeInBytes(const QSize& size, int bitsPerPixel) {
@@ -26,7 +25,8 @@ void WriteClipboardText(QDataStream& stream, const std::string& text) {
 std::string ReadClipboardText(QDataStream& stream) {
   QByteArray text;
   stream >> text;
-  if (text.size() > kMaxTextLength || text.contains('\0')) stream.setStatus(QDataStream::ReadCorruptData);
+  const bool isTooLong = static_cast<size_t>(text.size()) > TextObject::kMaxTextLength;
+  if (isTooLong || text.contains('\0')) stream.setStatus(QDataStream::ReadCorruptData);
   return text.toStdString();
 }
 

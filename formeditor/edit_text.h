@@ -10,8 +10,6 @@ enum class FieldKind : uint8_t { kDate = 0, kTime = 1, kPlain = 2 };
 // of the message. The first field without one holds the subject.
 class CEditText : public TextObject {
  public:
-  static constexpr size_t kMaxTextLength = 255;
-
   CEditText(CLKFormsDoc& document, const QRect& bounds);
   // A copy never has the scroll bar.
   CEditText(const CEditText& source);

@@ -110,8 +110,8 @@ QAction* MakeAction(Command command, QObject* parent) {
   action->setCheckable(info.isCheckable);
   if (info.isForPage) action->setShortcutContext(Qt::WidgetShortcut);
   QString tip = QString(info.tip ? info.tip : info.text).remove('&');
-  if (!action->shortcut().isEmpty())
-    tip += " (" + action->shortcut().toString(QKeySequence::NativeText) + ")";
+  const QString key = action->shortcut().toString(QKeySequence::NativeText);
+  if (!key.isEmpty()) tip += " (" + key + ")";
   action->setToolTip(tip);
   return action;
 }

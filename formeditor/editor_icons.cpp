@@ -75,17 +75,14 @@ void DrawPrint(QPainter& painter) {
   painter.drawRect(QRectF(7, 14, 10, 7));
 }
 
-void DrawGlyph(QPainter& painter, const QString& glyph, const QColor& colour, const QFont& font) {
-  painter.setFont(font);
-  painter.setPen(colour);
-  painter.drawText(QRectF(0, 0, kField, kField), Qt::AlignCenter, glyph);
-}
-
-QFont GlyphFont(int size) {
+void DrawLetter(QPainter& painter, const char* letter, int size, void (QFont::*setStyle)(bool)) {
   QFont font("Times New Roman");
   font.setStyleHint(QFont::Serif);
   font.setPixelSize(size);
-  return font;
+  (font.*setStyle)(true);
+  painter.setFont(font);
+  painter.setPen(Ink());
+  painter.drawText(QRectF(0, 0, kField, kField), Qt::AlignCenter, letter);
 }
 
 void DrawAbout(QPainter& painter) {
@@ -166,11 +163,7 @@ void DrawSelect(QPainter& painter) {
       QPolygonF({{6, 2}, {6, 19}, {10.2, 15.2}, {13, 21.5}, {16, 20.2}, {13.2, 14}, {19, 14}}));
 }
 
-void DrawStaticText(QPainter& painter) {
-  QFont font = GlyphFont(22);
-  font.setBold(true);
-  DrawGlyph(painter, "A", Ink(), font);
-}
+void DrawStaticText(QPainter& painter) { DrawLetter(painter, "A", 22, &QFont::setBold); }
 
 void DrawEditText(QPainter& painter) {
   painter.setPen(Stroke(Ink()));
@@ -210,12 +203,6 @@ void DrawEllipse(QPainter& painter) {
   painter.drawEllipse(QRectF(3, 5, 18, 14));
 }
 
-void DrawStyle(QPainter& painter, const char* letter, void (QFont::*set)(bool)) {
-  QFont font = GlyphFont(19);
-  (font.*set)(true);
-  DrawGlyph(painter, letter, Ink(), font);
-}
-
 void DrawAlignment(QPainter& painter, qreal share) {
   painter.setPen(Stroke(Ink()));
   int row = 0;
@@ -241,7 +228,6 @@ using Drawing = std::function<void(QPainter&)>;
 
 const Drawing& DrawingOf(EditorIcon icon) {
   static const std::map<EditorIcon, Drawing> kDrawings = {
-      {EditorIcon::kNone, [](QPainter&) {}},
       {EditorIcon::kNew, DrawNew},
       {EditorIcon::kOpen, DrawOpen},
       {EditorIcon::kSave, DrawSave},
@@ -270,9 +256,9 @@ const Drawing& DrawingOf(EditorIcon icon) {
       {EditorIcon::kRectangle, [](QPainter& painter) { DrawShape(painter, 0); }},
       {EditorIcon::kRoundRectangle, [](QPainter& painter) { DrawShape(painter, 5); }},
       {EditorIcon::kEllipse, DrawEllipse},
-      {EditorIcon::kBold, [](QPainter& painter) { DrawStyle(painter, "B", &QFont::setBold); }},
-      {EditorIcon::kItalic, [](QPainter& painter) { DrawStyle(painter, "I", &QFont::setItalic); }},
-      {EditorIcon::kUnderline, [](QPainter& painter) { DrawStyle(painter, "U", &QFont::setUnderline); }},
+      {EditorIcon::kBold, [](QPainter& painter) { DrawLetter(painter, "B", 19, &QFont::setBold); }},
+      {EditorIcon::kItalic, [](QPainter& painter) { DrawLetter(painter, "I", 19, &QFont::setItalic); }},
+      {EditorIcon::kUnderline, [](QPainter& painter) { DrawLetter(painter, "U", 19, &QFont::setUnderline); }},
       {EditorIcon::kAlignLeft, [](QPainter& painter) { DrawAlignment(painter, 0); }},
       {EditorIcon::kAlignCenter, [](QPainter& painter) { DrawAlignment(painter, 0.5); }},
       {EditorIcon::kAlignRight, [](QPainter& painter) { DrawAlignment(painter, 1); }},

@@ -136,15 +136,15 @@ TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
 
 TEST_F(EditorWindowTest, OffersWhatIsThereWhenUsersAreGone) {
   boxes_.Expect("Cannot find any Larkspire Pro user data files", kAnswerOk);
-  EXPECT_EQ(CSaveForm("Form", kPersonalAccess, 0, 0).Access(), kSharedAccess);
+  EXPECT_EQ(CSaveForm("Form", FormAccess::kPersonal, 0, FormKind::kPlain).Access(), FormAccess::kShared);
   AddMailUser("first", "Ann", "Lee");
-  CSaveForm dialog("Form", kPersonalAccess, 7, 0);
-  EXPECT_EQ(dialog.Access(), kPersonalAccess);
+  CSaveForm dialog("Form", FormAccess::kPersonal, 7, FormKind::kPlain);
+  EXPECT_EQ(dialog.Access(), FormAccess::kPersonal);
   EXPECT_EQ(dialog.Owner(), 0);
 }
 
 TEST_F(EditorWindowTest, AReplyFormIsSharedOnlyOnPurpose) {
-  CSaveForm dialog("Reply", kSharedAccess, 0, 1);
+  CSaveForm dialog("Reply", FormAccess::kShared, 0, FormKind::kReply);
   dialog.show();
   for (const auto& [answer, result] : {std::pair(kAnswerNo, -1), {kAnswerYes, 1}, {kAnswerCancel, 0}}) {
     SCOPED_TRACE(answer);

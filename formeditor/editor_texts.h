@@ -58,10 +58,8 @@ inline const StringTable kEditorTexts{
     {33461, "Styles"},
     {33464,
      "Cannot find any Larkspire Pro user data files.\nIf your data files are stored on a separate disk, "
-     "please "
-     "insert the disk and try again.\nIf you are using the 16-bit version of Larkspire Pro you must upgrade "
-     "to "
-     "the 32-bit version."},
+     "please insert the disk and try again.\nIf you are using the 16-bit version of Larkspire Pro you must "
+     "upgrade to the 32-bit version."},
     {33470,
      "The paste operation could not be performed because it would exceed one or more of the following "
      "limits.\n\nThe total number of objects in a form cannot exceed 100.\nThe number of Edit Text fields is "
@@ -72,14 +70,12 @@ inline const StringTable kEditorTexts{
     {33477, "ShowAnyAbout"},
     {33478,
      "Larkspire Form Editor|Draws the forms of your messages.|Qt|Windows, menus and pictures are drawn by "
-     "Qt, which "
-     "may be used under the GNU Lesser General Public License, version 3.|"},
+     "Qt, which may be used under the GNU Lesser General Public License, version 3.|"},
     {33479, "2.0"},
     {33480,
      "The Larkspire Pro client only displays Personal-Reply forms. If you save this form as a Shared-Reply "
-     "form "
-     "it will not be displayed by the Larkspire Pro client.\nDo you want to save this form as a Shared-Reply "
-     "form anyway?"},
+     "form it will not be displayed by the Larkspire Pro client.\nDo you want to save this form as a "
+     "Shared-Reply form anyway?"},
     {33495, "What is on the Clipboard can't be used in a form."},
     {33496, "The form could not be printed. Please check the printer, or choose another one."},
     {33497, "Save changes to "},

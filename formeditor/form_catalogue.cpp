@@ -4,18 +4,10 @@
 #include <algorithm>
 
 #include "formeditor/form_file_format.h"
+#include "formeditor/forms_folders.h"
 #include "platform/files.h"
 
 namespace lark {
-namespace {
-
-std::string FolderPrefix(std::string_view folder) {
-  std::string prefix(folder);
-  if (!prefix.ends_with('\\')) prefix += '\\';
-  return prefix;
-}
-
-}  // namespace
 
 std::string ReadFormTitle(std::string_view path) {
   File file;
@@ -32,7 +24,7 @@ std::string ReadFormTitle(std::string_view path) {
 std::vector<FormFile> ListFormFiles(std::string_view folder) {
   if (folder.empty()) return {};
   std::vector<FormFile> forms;
-  const std::string prefix = FolderPrefix(folder);
+  const std::string prefix = WithBackslash(folder);
   for (const FileInfo& file : FindFiles(prefix + "*.frm").value_or(std::vector<FileInfo>())) {
     if (!file.isFolder) forms.push_back({file.name, ReadFormTitle(prefix + file.name)});
   }
@@ -55,7 +47,7 @@ std::optional<std::string> FindFormFileByTitle(std::string_view folder, std::str
 
 bool DeleteFormByTitle(std::string_view folder, std::string_view title) {
   const std::optional<std::string> name = FindFormFileByTitle(folder, title);
-  return name && DeleteFile(FolderPrefix(folder) + *name) == FileError::kNone;
+  return name && DeleteFile(WithBackslash(folder) + *name) == FileError::kNone;
 }
 
 }  // namespace lark

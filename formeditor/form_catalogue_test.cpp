@@ -54,7 +54,7 @@ TEST(FrmHeader, TellsTheKindOfForm) {
       {1, "Lrpl"}, {2, "Lsnd"}, {3, "Lsnd"}, {-1, "Lsnd"}, {0, "Lfrm"}};
   for (const auto& [kind, fileType] : cases) {
     SCOPED_TRACE(kind);
-    header.SetFileType(kind);
+    header.SetFileType(static_cast<FormKind>(kind));
     BigEndianWriter file;
     header.Write(file);
     EXPECT_EQ(file.Record().substr(0, 4), fileType);

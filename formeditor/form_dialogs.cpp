@@ -3,10 +3,7 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
-#include <QVBoxLayout>
-#include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "formeditor/editor_texts.h"
 #include "formeditor/form_catalogue.h"
@@ -17,9 +14,6 @@
 
 namespace lark {
 namespace {
-
-constexpr int kReplyForm = 1;
-constexpr int kLongestTitle = 32;
 
 int Ask(EditorText question) {
   return MessageBox(kNoWindow, LoadString(question), LoadString(FormString::kSaveErrorCaption),
@@ -59,15 +53,17 @@ FormAccessBox::FormAccessBox(const QString& explanation, Warning warning)
   connect(owner_, &QComboBox::activated, [this] { OnOwnerChange(); });
 }
 
-void FormAccessBox::Choose(int access, int owner) {
-  if (access == kPersonalAccess) {
+void FormAccessBox::Choose(FormAccess access, int owner) {
+  if (access == FormAccess::kPersonal) {
     OnPersonal(owner);
   } else {
     OnShared();
   }
 }
 
-int FormAccessBox::Access() const { return personal_->isChecked() ? kPersonalAccess : kSharedAccess; }
+FormAccess FormAccessBox::Access() const {
+  return personal_->isChecked() ? FormAccess::kPersonal : FormAccess::kShared;
+}
 
 int FormAccessBox::Owner() const { return personal_->isChecked() ? owner_->currentIndex() : -1; }
 
@@ -131,13 +127,11 @@ COpenForm::COpenForm()
 }
 
 void COpenForm::FillFormList() {
-  std::vector<QString> titles;
+  QStringList titles;
   for (const FormFile& file : ListFormFiles(place_->Folder())) titles.push_back(DisplayText(file.title));
-  std::ranges::stable_sort(titles, [](const QString& a, const QString& b) {
-    return QString::compare(a, b, Qt::CaseInsensitive) < 0;
-  });
+  titles.sort(Qt::CaseInsensitive);
   forms_->clear();
-  for (const QString& title : titles) forms_->addItem(title);
+  forms_->addItems(titles);
   forms_->setCurrentIndex({});  // the first arrow key selects the first form
   open_->setEnabled(false);
 }
@@ -158,8 +152,8 @@ void COpenForm::OnOpen() {
   accept();
 }
 
-CSaveForm::CSaveForm(const std::string& title, int access, int owner, int formKind)
-    : formKind_(formKind),
+CSaveForm::CSaveForm(const std::string& title, FormAccess access, int owner, FormKind kind)
+    : kind_(kind),
       name_(new QLineEdit),
       save_(new QPushButton("Save")),
       place_(new FormAccessBox("These options determine who will have access to the form.",
@@ -167,7 +161,7 @@ CSaveForm::CSaveForm(const std::string& title, int access, int owner, int formKi
   setWindowTitle("Save Form As");
   QLabel* label = new QLabel("&Display Name:");
   label->setBuddy(name_);
-  name_->setMaxLength(kLongestTitle);
+  name_->setMaxLength(FrmHeader::kMaxTitleLength);
   name_->setText(DisplayText(title));
   TakeFormTextOnly(*name_);
   QDialogButtonBox* buttons = new QDialogButtonBox(Qt::Vertical);
@@ -205,20 +199,19 @@ void CSaveForm::OnSave() {
 
 // Whether to go on. Cancel ends the dialog, No leads back to it.
 bool CSaveForm::ConfirmSharedReply() {
-  if (formKind_ != kReplyForm || Access() != kSharedAccess) return true;
+  if (kind_ != FormKind::kReply || Access() != FormAccess::kShared) return true;
   const int answer = Ask(EditorText::kSharedReplyForm);
   if (answer == kAnswerCancel) reject();
   return answer == kAnswerYes;
 }
 
-bool CSaveForm::IsUsedIn(const std::string& folder) const {
-  return !folder.empty() && !CheckFormTitleInFolder(folder, Title());
-}
-
 // A personal form mustn't bear the title of a shared one unnoticed, since users see both.
 bool CSaveForm::ConfirmTitle() {
   replaced_.clear();
-  if (!IsUsedIn(place_->SharedFolder()) && !IsUsedIn(place_->Folder())) return true;
+  if (CheckFormTitleInFolder(place_->SharedFolder(), Title()) &&
+      CheckFormTitleInFolder(place_->Folder(), Title())) {
+    return true;
+  }
   const int answer = Ask(EditorText::kNameIsUsed);
   if (answer == kAnswerCancel) reject();
   if (answer != kAnswerYes) return false;

@@ -11,6 +11,7 @@
 #include <functional>
 #include <string>
 
+#include "formeditor/form_file_format.h"
 #include "formeditor/forms_folders.h"
 
 namespace lark {
@@ -34,9 +35,9 @@ class FormAccessBox : public QGroupBox {
   FormAccessBox(const QString& explanation, Warning warning);
 
   // An owner who is gone is replaced by the first one. Without any user, Shared stays.
-  void Choose(int access, int owner);
+  void Choose(FormAccess access, int owner);
 
-  int Access() const;
+  FormAccess Access() const;
   // Place in the list of users; -1 for a shared form.
   int Owner() const;
 
@@ -76,7 +77,7 @@ class COpenForm : public QDialog {
   void OnOpen();
 
   // For the rest of the program's run.
-  static inline int lastAccess_ = kSharedAccess;
+  static inline FormAccess lastAccess_ = FormAccess::kShared;
   static inline int lastOwner_ = -1;
 
   QListWidget* forms_;
@@ -89,10 +90,10 @@ class COpenForm : public QDialog {
 // title, but touches no form: that is the business of the save that follows.
 class CSaveForm : public QDialog {
  public:
-  CSaveForm(const std::string& title, int access, int owner, int formKind);
+  CSaveForm(const std::string& title, FormAccess access, int owner, FormKind kind);
 
   std::string Title() const;
-  int Access() const { return place_->Access(); }
+  FormAccess Access() const { return place_->Access(); }
   int Owner() const { return place_->Owner(); }
 
   // After OK: the file to write, in a folder that is there. Empty when no name is left for it.
@@ -106,9 +107,8 @@ class CSaveForm : public QDialog {
   void OnSave();
   bool ConfirmSharedReply();
   bool ConfirmTitle();
-  bool IsUsedIn(const std::string& folder) const;
 
-  const int formKind_;
+  const FormKind kind_;
   QLineEdit* name_;
   QPushButton* save_;
   FormAccessBox* place_;

@@ -1,7 +1,5 @@
 #include "formeditor/form_file_format.h"
 
-#include <algorithm>
-
 #include "formeditor/form_units.h"
 #include "platform/text_tables.h"
 
@@ -48,9 +46,10 @@ std::string OemToAnsi(std::string_view text) {
   return result;
 }
 
-void FrmHeader::SetFileType(int kind) {
+void FrmHeader::SetFileType(FormKind kind) {
   constexpr std::string_view kFileTypes[] = {"Lfrm", "Lrpl", "Lsnd"};
-  if (kind >= 0 && kind < static_cast<int>(std::size(kFileTypes))) fileType_ = kFileTypes[kind];
+  const auto index = static_cast<size_t>(kind);
+  if (index < std::size(kFileTypes)) fileType_ = kFileTypes[index];
 }
 
 FrmHeader FrmHeader::Read(BigEndianReader& file) {

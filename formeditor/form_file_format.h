@@ -8,6 +8,9 @@
 
 namespace lark {
 
+// What a form is for, as its file says.
+enum class FormKind { kPlain = 0, kReply = 1, kSend = 2 };
+
 // The first bytes of a form file.
 class FrmHeader {
  public:
@@ -19,8 +22,8 @@ class FrmHeader {
   static FrmHeader Read(BigEndianReader& file);
   void Write(BigEndianWriter& file) const;
 
-  // Kind 0 is a form, 1 a reply form, 2 a send form; any other kind changes nothing.
-  void SetFileType(int kind);
+  // An unknown kind changes nothing.
+  void SetFileType(FormKind kind);
 
   const std::string& GetTitle() const { return title_; }
   // Cut to kMaxTitleLength.

@@ -28,37 +28,30 @@ inline const StringTable kFormStrings{
     {33456, "Double-click to edit text"},
     {33465,
      "Only one edit text fields can have a scroll bar.\nDo you want this item to have the scroll bar and "
-     "remove the "
-     "attribute from the other edit text field?"},
+     "remove the attribute from the other edit text field?"},
     {33466, "Maximum Number of Items"},
     {33467,
      "This form has the maximum number of items of this type.\nYou must remove some items before any more "
-     "can be "
-     "added."},
+     "can be added."},
     {33468, "Incomplete Form"},
     {33469,
      "A form must contain at least one edit text field for the subject of the message.\nThe subject field "
-     "cannot "
-     "have a scroll bar property.\nPlease add another edit text field or remove the scroll bar property from "
-     "an "
-     "existing edit text field."},
+     "cannot have a scroll bar property.\nPlease add another edit text field or remove the scroll bar "
+     "property from an existing edit text field."},
     {33471, "<Date>"},
     {33472, "<Time>"},
     {33473, "Save Error"},
     {33475, "Open Error"},
     {33476,
      "An error occurred opening the form.\nThe most likely cause is that the form was moved or deleted by "
-     "another "
-     "application. Try selecting a different form."},
+     "another application. Try selecting a different form."},
     {33481, "Arial"},
     {33490,
      "The form could not be saved.\nThe disk may be full, or you may not be allowed to write to the folder. "
-     "What "
-     "was saved before is unchanged."},
+     "What was saved before is unchanged."},
     {33491,
      "The form could not be saved: its pictures are too large to travel in a message.\nPlease make them "
-     "smaller or "
-     "remove some of them."},
+     "smaller or remove some of them."},
 };
 
 inline std::string LoadString(FormString text) { return LoadString(static_cast<uint32_t>(text)); }

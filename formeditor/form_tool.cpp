@@ -1,8 +1,5 @@
 #include "formeditor/form_tool.h"
 
-#include <QApplication>
-#include <array>
-
 #include "formeditor/checkbox.h"
 #include "formeditor/edit_text.h"
 #include "formeditor/forms_doc.h"
@@ -28,7 +25,7 @@ CBaseObject* OnlySelected(const CLKFormsView& view) {
 }  // namespace
 
 CFormTool& CFormTool::FindTool(ToolId id) {
-  static const std::array<std::unique_ptr<CFormTool>, 9> tools = {
+  static const std::unique_ptr<CFormTool> tools[] = {
       std::make_unique<CSelectTool>(),
       std::make_unique<CStaticTextTool>(),
       std::make_unique<CEditTextTool>(),

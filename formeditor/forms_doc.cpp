@@ -108,8 +108,8 @@ void CLKFormsDoc::MoveToBack(CBaseObject* object) {
 
 CBaseObject* CLKFormsDoc::ObjectAt(const QPoint& point, const CSelectedObjectList& selection) const {
   for (auto object = objects_.rbegin(); object != objects_.rend(); ++object) {
-    if ((*object)->Intersects(QRect(point, QSize(1, 1)), selection.Contains(object->get())))
-      return object->get();
+    const bool isSelected = selection.Contains(object->get());
+    if ((*object)->Intersects(QRect(point, QSize(1, 1)), isSelected)) return object->get();
   }
   return nullptr;
 }
@@ -139,7 +139,7 @@ bool CLKFormsDoc::IsAt(std::string_view path) const {
   return !place_.path.empty() && HostPath(place_.path) == HostPath(path);
 }
 
-void CLKFormsDoc::SetAccess(int access, int owner) {
+void CLKFormsDoc::SetAccess(FormAccess access, int owner) {
   place_.access = access;
   place_.owner = owner;
   emit PlaceChanged();

@@ -20,7 +20,7 @@ namespace lark {
 // Where a form is saved, and who may use it there.
 struct FormPlace {
   std::string title = {};
-  int access = kSharedAccess;
+  FormAccess access = FormAccess::kShared;
   int owner = 0;  // of a personal form: place in ListOwners
   std::string path = {};
   // The file of another form that the user agreed to replace; it goes once the new file is in place.
@@ -57,7 +57,7 @@ class CLKFormsDoc : public QObject {
   // Takes the element out of the form; null when it isn't there. ObjectRemoved comes while it still lives.
   std::unique_ptr<CBaseObject> RemoveObject(CBaseObject* object);
 
-  // The order of drawing.
+  // The order of drawing. Marks the form modified also when the element stands there already.
   void MoveForward(CBaseObject* object);
   void MoveBackward(CBaseObject* object);
   void MoveToFront(CBaseObject* object);
@@ -79,7 +79,7 @@ class CLKFormsDoc : public QObject {
   // Whether this is the form's file, however the path spells it.
   bool IsAt(std::string_view path) const;
   // Who may use the form; the next save offers it.
-  void SetAccess(int access, int owner);
+  void SetAccess(FormAccess access, int owner);
   // Another form has taken the file: the next save asks for a new place.
   void LeaveFile();
 

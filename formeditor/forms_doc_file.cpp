@@ -26,7 +26,6 @@ constexpr int kTwoByteRecord = 4;
 constexpr size_t kMaxSizeInMessage = 32767;
 constexpr size_t kSmallestRecord = 10;
 
-constexpr int kFormKind = 0;
 constexpr unsigned kForAllUsers = 0644;
 constexpr unsigned kForOwner = 0600;
 
@@ -136,7 +135,7 @@ bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
     ShowError(FormString::kPicturesTooLarge, FormString::kSaveErrorCaption);
     return false;
   }
-  const unsigned mode = place.access == kSharedAccess ? kForAllUsers : kForOwner;
+  const unsigned mode = place.access == FormAccess::kShared ? kForAllUsers : kForOwner;
   if (WriteWholeFile(place.path, *file, mode) != FileError::kNone) {
     ShowError(FormString::kSaveFailed, FormString::kSaveErrorCaption);
     return false;
@@ -150,7 +149,7 @@ std::optional<std::string> CLKFormsDoc::MakeFile(const std::string& title) const
   if (GetRecordCount() > kMaxSizeInMessage / kSmallestRecord) return std::nullopt;
   BigEndianWriter file;
   FrmHeader header;
-  header.SetFileType(kFormKind);
+  header.SetFileType(FormKind::kPlain);
   header.SetTitle(title);
   header.Write(file);
   file.Long(0);

@@ -185,7 +185,7 @@ TEST_F(FormFileTest, ReplacesAnotherFormOnceItsSuccessorIsThere) {
   CLKFormsDoc form;
   const std::string other = home_.Write("Other.frm", "other");
   FormPlace place{.title = "Order",
-                  .access = 1,
+                  .access = FormAccess::kPersonal,
                   .owner = 2,
                   .path = home_.Path("none\\Order.frm"),
                   .replacedPath = other};

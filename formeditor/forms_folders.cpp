@@ -8,14 +8,6 @@
 #include "prefs/data_folders.h"
 
 namespace lark {
-namespace {
-
-std::string WithBackslash(std::string folder) {
-  if (!folder.ends_with('\\')) folder += '\\';
-  return folder;
-}
-
-}  // namespace
 
 bool DataPathIni::LoadUsers() {
   users_ = ListUserNames();
@@ -37,6 +29,10 @@ std::optional<std::string> DataPathIni::GetUserDataFolder(std::string_view key) 
   const std::string folder = FindUserFolder(key);
   if (folder.empty()) return std::nullopt;
   return GetDataPath() + "\\" + folder;
+}
+
+std::string WithBackslash(std::string_view folder) {
+  return std::string(folder) + (folder.ends_with('\\') ? "" : "\\");
 }
 
 std::vector<std::string> ListOwners() {

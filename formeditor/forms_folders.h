@@ -11,8 +11,7 @@ namespace lark {
 // are known by their key ("Lee|Ann"). Folders of forms end in a backslash; they need not exist yet.
 
 // Who may use a form.
-constexpr int kSharedAccess = 0;
-constexpr int kPersonalAccess = 1;
+enum class FormAccess { kShared, kPersonal };
 
 // The keys of the mail users, one after the other. The first question reads them; while there are none, each
 // question looks again.
@@ -32,6 +31,9 @@ class DataPathIni {
   std::vector<std::string> users_;
   size_t next_ = 0;
 };
+
+// The folder with a backslash at its end.
+std::string WithBackslash(std::string_view folder);
 
 // The keys of all mail users, ordered by last name.
 std::vector<std::string> ListOwners();

@@ -23,15 +23,11 @@
 namespace lark {
 namespace {
 
-constexpr int kPlainForm = 0;
-
 std::string PathOfArgument(const std::string& file) {
   return PathFromHost(QFileInfo(QString::fromStdString(file)).absoluteFilePath().toStdString());
 }
 
 }  // namespace
-
-CLKFormsApp::CLKFormsApp() = default;
 
 CLKFormsApp::~CLKFormsApp() { DestroyWindow(session_); }
 
@@ -104,7 +100,7 @@ void CLKFormsApp::OnFileOpen() {
 bool CLKFormsApp::OpenDocumentFile(const std::string& path) {
   if (frame_->ActivateForm(path)) return true;
   std::unique_ptr<CLKFormsDoc> document = MakeDocument();
-  if (const std::optional<int> owner = FindOwner(path)) document->SetAccess(kPersonalAccess, *owner);
+  if (const std::optional<int> owner = FindOwner(path)) document->SetAccess(FormAccess::kPersonal, *owner);
   if (!document->OnOpenDocument(path)) {
     RemoveRecentForm(path);
     ShowRecentForms();
@@ -124,7 +120,7 @@ void CLKFormsApp::ShowRecentForms() {
 }
 
 std::optional<FormPlace> CLKFormsApp::ChoosePlace(const FormPlace& proposal) {
-  CSaveForm dialog(proposal.title, proposal.access, proposal.owner, kPlainForm);
+  CSaveForm dialog(proposal.title, proposal.access, proposal.owner, FormKind::kPlain);
   if (RunDialog(dialog) != QDialog::Accepted) return std::nullopt;
   FormPlace place;
   place.title = dialog.Title();

@@ -15,7 +15,6 @@ namespace lark {
 // the desktop client when a form was saved under a name.
 class CLKFormsApp {
  public:
-  CLKFormsApp();
   ~CLKFormsApp();
 
   // False when the program has nothing to do: another editor runs and is in front now, or the form can't be

@@ -97,7 +97,7 @@ class CLKFormsView : public QScrollArea {
   void OnObjectRemoved(CBaseObject* object);
 
   void OnGridSettings();
-  void OnMoveInOrder(void (CLKFormsDoc::*move)(CBaseObject*));
+  void OnMoveInOrder(void (CLKFormsDoc::*moveObject)(CBaseObject*));
   // None when nothing is selected, or something that is no text.
   std::optional<bool> GetCommonStyle(Command style) const;
   void OnToggleStyle(Command style);

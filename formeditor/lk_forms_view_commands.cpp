@@ -148,10 +148,8 @@ void CLKFormsView::OnGridSettings() {
   InvalidateArea(PageRect());
 }
 
-// The form counts as modified also when the elements stood there already.
 void CLKFormsView::OnMoveInOrder(void (CLKFormsDoc::*moveObject)(CBaseObject*)) {
   for (CBaseObject* object : selection_) (document_.*moveObject)(object);
-  document_.SetModifiedFlag();
 }
 
 std::optional<bool> CLKFormsView::GetCommonStyle(Command style) const {
@@ -167,8 +165,8 @@ void CLKFormsView::OnToggleStyle(Command style) {
   }
 }
 
-void CLKFormsView::OnAlign(Command command) {
-  const AlignCommand* align = std::ranges::find(kAlignments, command, &AlignCommand::command);
+void CLKFormsView::OnAlign(Command alignment) {
+  const AlignCommand* align = std::ranges::find(kAlignments, alignment, &AlignCommand::command);
   for (CBaseObject* object : selection_) {
     if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(align->alignment);
   }

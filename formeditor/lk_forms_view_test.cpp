@@ -308,6 +308,14 @@ TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
   EXPECT_TRUE(IsEnabled(Command::kProperties));
 }
 
+TEST_F(FormsViewTest, ALabelGetsItsTextRightAfterADoubleClick) {
+  auto& label = dynamic_cast<CStaticText&>(Draw(Command::kStaticTextTool, {100, 300, 200, 20}));
+  QTest::mouseDClick(View().widget(), Qt::LeftButton, {}, QPoint(130, 326));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == Frame().GetPropertiesWindow(); }));
+  Type("Subject:");
+  EXPECT_EQ(label.GetText(), "Subject:");
+}
+
 TEST_F(FormsViewTest, AFieldsKindAndScrollBarAreProperties) {
   const auto draw = [&](int top, int height) -> CEditText& {
     return dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, top, 200, height}));

@@ -289,13 +289,11 @@ void CMainFrame::ShowObjectProperties() {
     properties_ = new CPropertySheetFrame(this);
     connect(properties_, &QDialog::finished, this, &CMainFrame::UpdateState);
   }
-  const CLKFormsView* view = GetActiveView();
-  properties_->ShowSelection(view ? view->GetSelection() : CSelectedObjectList());
-  properties_->Sheet().ShowFirstPage();
   properties_->show();
+  UpdateState();
+  properties_->Sheet().ShowFirstPage();
   properties_->raise();
   properties_->activateWindow();
-  UpdateState();
 }
 
 void CMainFrame::HideObjectProperties() {

@@ -23,6 +23,10 @@ constexpr uint16_t kCommonSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 2
 
 }  // namespace
 
+bool AreSameFaces(std::string_view a, std::string_view b) {
+  return QByteArrayView(a).compare(QByteArrayView(b), Qt::CaseInsensitive) == 0;
+}
+
 std::optional<std::string_view> CMappedFontManager::FaceNameForNumber(uint16_t number, uint16_t storedSize) {
   const auto row = std::ranges::find(kFaceNumbers, number, &FaceNumber::number);
   if (row != std::end(kFaceNumbers)) return row->face;
@@ -31,9 +35,8 @@ std::optional<std::string_view> CMappedFontManager::FaceNameForNumber(uint16_t n
 }
 
 std::optional<uint16_t> CMappedFontManager::NumberForFaceName(std::string_view face) {
-  const auto row = std::ranges::find_if(kFaceNumbers, [face](const FaceNumber& entry) {
-    return QByteArrayView(entry.face).compare(QByteArrayView(face), Qt::CaseInsensitive) == 0;
-  });
+  const auto row = std::ranges::find_if(
+      kFaceNumbers, [face](const FaceNumber& entry) { return AreSameFaces(entry.face, face); });
   if (row == std::end(kFaceNumbers)) return std::nullopt;
   return row->number;
 }

@@ -6,13 +6,15 @@
 
 namespace lark {
 
+// Whether two names stand for one typeface: the letters A to Z may differ in case.
+bool AreSameFaces(std::string_view a, std::string_view b);
+
 // Form files name typefaces by numbers.
 class CMappedFontManager {
  public:
   // A number that nobody gave is "Arial" when `storedSize` is one of the common sizes.
   static std::optional<std::string_view> FaceNameForNumber(uint16_t number, uint16_t storedSize);
 
-  // In letters of either case.
   static std::optional<uint16_t> NumberForFaceName(std::string_view face);
 };
 

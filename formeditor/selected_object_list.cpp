@@ -1,9 +1,9 @@
 #include "formeditor/selected_object_list.h"
 
-#include <QByteArrayView>
 #include <functional>
 
 #include "formeditor/forms_doc.h"
+#include "formeditor/mapped_font_manager.h"
 
 namespace lark {
 namespace {
@@ -28,10 +28,6 @@ void SetAll(const CSelectedObjectList& objects, Set set) {
     if (CTextStyleManager* style = object->GetTextStyle()) set(*style);
   }
   objects.GetHeadObject()->GetDocument().SetModifiedFlag();
-}
-
-bool AreSameFaces(const std::string& a, const std::string& b) {
-  return QByteArrayView(a).compare(QByteArrayView(b), Qt::CaseInsensitive) == 0;
 }
 
 }  // namespace

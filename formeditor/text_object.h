@@ -16,6 +16,9 @@ inline QString FieldText(std::string_view formText) {
 // An element that shows a text in a font of its own. Lines end in CR LF.
 class TextObject : public CBaseObject {
  public:
+  // Files hold the length in one byte.
+  static constexpr size_t kMaxTextLength = 255;
+
   const std::string& GetText() const { return text_; }
   virtual void SetText(std::string text);
 

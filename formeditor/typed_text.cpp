@@ -11,8 +11,6 @@
 namespace lark {
 namespace {
 
-constexpr size_t kLongestText = 255;
-
 bool CanBeInForms(QChar character) {
   return !character.isSurrogate() &&
          DisplayText(Utf8ToWindows(QString(character).toStdString())) == character;
@@ -81,7 +79,8 @@ void FormTextEdit::OnTextChanged() {
                      QTextCursor::KeepAnchor);
   const QString typed = cursor.selectedText().replace(QChar::ParagraphSeparator, '\n');
   const size_t others = Text().size() - FormText(typed).size();
-  const QString kept = Fitting(typed, kLongestText - std::min(kLongestText, others));
+  const QString kept =
+      Fitting(typed, TextObject::kMaxTextLength - std::min(TextObject::kMaxTextLength, others));
   if (kept != typed) {
     cursor.joinPreviousEditBlock();
     cursor.insertText(kept);

@@ -102,12 +102,11 @@ bool LkInterface::IndexFilesChanged(const DisplaySettings& display) {
 bool LkInterface::ScanNewMail(LtViewList& list, const DisplaySettings& display) {
   user_ = GetLoggedUser();
   if (user_.empty()) return false;
-  mailFolder_ = GetDataPath() + "\\" + user_ + "\\LKMail\\";
-  const std::optional<std::vector<MailEntry>> entries = ReadMailboxIndexes(display);
-  // What couldn't be read now counts as changed the next time.
-  if (!entries) indexFiles_.clear();
-  for (const MailEntry& entry : entries.value_or(std::vector<MailEntry>())) {
-    AddTickerItemIfShown(list, display, entry);
+  mailFolder_ = GetDataPath() + "\\" + user_ + "\\" + kLoginMailFolder.Text() + "\\";
+  if (const std::optional<std::vector<MailEntry>> entries = ReadMailboxIndexes(display)) {
+    for (const MailEntry& entry : *entries) AddTickerItemIfShown(list, display, entry);
+  } else {
+    indexFiles_.clear();  // what couldn't be read now counts as changed the next time
   }
   if (!list.empty()) list.emplace(list.begin(), ItemKind::kSeparator, "");
   return true;

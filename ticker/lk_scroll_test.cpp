@@ -100,8 +100,7 @@ TEST_F(LkScrollTest, TextsCanBeReadWhateverTheirColour) {
     return false;
   };
   const QPalette palette = strip_.palette();
-  const QColor base = palette.color(QPalette::Base);
-  const auto stored = static_cast<uint32_t>(base.blue() << 16 | base.green() << 8 | base.red());
+  const uint32_t stored = StoredColourOf(palette.color(QPalette::Base));
   EXPECT_TRUE(hasInk(0x000000FF, qRgb(255, 0, 0)));
   EXPECT_TRUE(hasInk(kDesktopTextColour, palette.color(QPalette::Text).rgb()));
   EXPECT_TRUE(hasInk(stored, palette.color(QPalette::Text).rgb())) << "the background's own colour";

@@ -96,7 +96,6 @@ CLkTickerDlg::CLkTickerDlg()
   setMinimumWidth(kPanelWidth + kEdgeWidth);
   FillMenu();
   connect(&menu_.Widget(), &QMenu::aboutToHide, this, [this] { Highlight(Button::kNone, Button::kNone); });
-
   connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { update(); });
 
   settings_.Load();
