@@ -147,20 +147,22 @@ constexpr std::array<uint8_t, 256> kWindowsToMacTable = WithAsciiHalf(kHighWindo
 constinit const std::array<uint8_t, 256> kWindowsToMac = kWindowsToMacTable;
 constinit const std::array<uint8_t, 256> kMacToWindows = Inverse(kWindowsToMacTable);
 
+std::string Utf8Character(uint32_t number) {
+  auto trail = [number](int shift) { return static_cast<char>(0x80 | (number >> shift & 0x3F)); };
+  if (number < 0x80) return {static_cast<char>(number)};
+  if (number < 0x800) return {static_cast<char>(0xC0 | number >> 6), trail(0)};
+  if (number < 0x10000) return {static_cast<char>(0xE0 | number >> 12), trail(6), trail(0)};
+  return {static_cast<char>(0xF0 | number >> 18), trail(12), trail(6), trail(0)};
+}
+
 std::string WindowsToUtf8(std::string_view text) {
   std::string utf8;
   utf8.reserve(text.size());
   for (uint8_t byte : text) {
-    uint32_t character = CharacterOfByte(byte);
-    if (character < 0x80) {
-      utf8 += static_cast<char>(character);
-    } else if (character < 0x800) {
-      utf8 += static_cast<char>(0xC0 | character >> 6);
-      utf8 += static_cast<char>(0x80 | (character & 0x3F));
+    if (byte < 0x80) {
+      utf8 += static_cast<char>(byte);
     } else {
-      utf8 += static_cast<char>(0xE0 | character >> 12);
-      utf8 += static_cast<char>(0x80 | (character >> 6 & 0x3F));
-      utf8 += static_cast<char>(0x80 | (character & 0x3F));
+      utf8 += Utf8Character(CharacterOfByte(byte));
     }
   }
   return utf8;

@@ -19,6 +19,7 @@ extern const std::array<uint8_t, 256> kMacToWindows;
 std::string MacToWindows(std::string_view text);
 std::string WindowsToUtf8(std::string_view text);
 std::string MacToUtf8(std::string_view text);
+std::string Utf8Character(uint32_t number);
 
 // Characters that Windows-1252 lacks become a question mark, as do bytes that are no UTF-8.
 std::string Utf8ToWindows(std::string_view utf8);

@@ -10,6 +10,7 @@
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_text.h"
 #include "convert/core/memory_stream.h"
+#include "platform/text_tables.h"
 
 namespace lark {
 namespace {
@@ -93,7 +94,7 @@ namespace {
 // Characters that Latin-1 lacks.
 struct WideEntity {
   std::string_view name;
-  int number;
+  uint32_t number;
 };
 constexpr WideEntity kWideEntities[] = {
     {"apos", '\''},    {"OElig", 0x152},   {"oelig", 0x153},   {"Scaron", 0x160},  {"scaron", 0x161},
@@ -103,25 +104,18 @@ constexpr WideEntity kWideEntities[] = {
     {"trade", 0x2122}, {"minus", 0x2212},
 };
 
-std::string Utf8Character(int number) {
-  auto trail = [number](int shift) { return static_cast<char>(0x80 | (number >> shift & 0x3F)); };
-  if (number < 0x800) return {static_cast<char>(0xC0 | number >> 6), trail(0)};
-  if (number < 0x10000) return {static_cast<char>(0xE0 | number >> 12), trail(6), trail(0)};
-  return {static_cast<char>(0xF0 | number >> 18), trail(12), trail(6), trail(0)};
-}
-
 // "8217" or "x2019"; 0 for what is no number.
-int ParseNumber(std::string_view digits) {
+uint32_t ParseNumber(std::string_view digits) {
   const bool isHex = digits.starts_with('x') || digits.starts_with('X');
   if (isHex) digits.remove_prefix(1);
-  int number = 0;
+  uint32_t number = 0;
   auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, isHex ? 16 : 10);
   return error == std::errc() && end == digits.data() + digits.size() ? number : 0;
 }
 
-std::optional<std::string> TextOfNumber(int number) {
-  constexpr int kHighestCharacter = 0x10FFFF;
-  if (number <= 0 || number > kHighestCharacter) return std::nullopt;
+std::optional<std::string> TextOfNumber(uint32_t number) {
+  constexpr uint32_t kHighestCharacter = 0x10FFFF;
+  if (number == 0 || number > kHighestCharacter) return std::nullopt;
   if (number < 0x100) return std::string(1, static_cast<char>(number));
   std::string text = Utf8ToLatin1(std::make_unique<ByteBuffer>(Utf8Character(number))).ReadToEnd();
   if (text == "?") return std::nullopt;

@@ -7,11 +7,19 @@
 
 namespace lark {
 
+inline constexpr uint32_t kUndecodableSubject = 3;
+inline constexpr uint32_t kUnknownSender = 4;
+inline constexpr uint32_t kBodyOverflowNotice = 7;
 inline constexpr uint32_t kLargeMessageText = 25;
 inline constexpr uint32_t kLargeMessageSizeUnit = 26;
 inline constexpr uint32_t kLargeMessageWarning = 27;
 
 inline const StringTable kNoticeTexts{
+    {kUndecodableSubject, "Problems decoding this message"},
+    {kUnknownSender, "Unknown user"},
+    {kBodyOverflowNotice,
+     "This message contains more text than Larkspire can display. The complete text has been enclosed in a "
+     "file."},
     {kLargeMessageText,
      "This message is larger than the size limit set in the \"Don't download messages larger than\" "
      "checkbox in your Sending & Receiving Preferences.\n\nSize of Message: "},
@@ -28,17 +36,5 @@ std::string LoadNoticeText(uint32_t id, uint8_t charset);
 
 // Stands in for the body of a message whose start alone was downloaded.
 std::string LargeMessageNotice(uint32_t messageSize, uint8_t charset);
-
-inline constexpr uint32_t kUndecodableSubject = 3;
-inline constexpr uint32_t kUnknownSender = 4;
-inline constexpr uint32_t kBodyOverflowNotice = 7;
-
-inline const StringTable kInboundTexts{
-    {kUndecodableSubject, "Problems decoding this message"},
-    {kUnknownSender, "Unknown user"},
-    {kBodyOverflowNotice,
-     "This message contains more text than Larkspire can display. The complete text has been enclosed in a "
-     "file."},
-};
 
 }  // namespace lark

@@ -80,8 +80,6 @@ ContentMapping::MimeType EnclosureContentType(const ContentMapping& mapping, Fou
 // "TEXT" gives "54455854".
 std::string FourCharCodeToHex(FourCharCode code);
 
-class LarkspireToInternet;
-
 // The values of OutboundOptions::fileFormat. Others count as AppleDouble.
 enum EnclosureFormat : uint8_t {
   kNoEnclosures = 0,
