@@ -186,6 +186,25 @@ TEST_F(EditorWindowTest, ReplacesAnotherFormOnlyWhenTheUserAgrees) {
   EXPECT_EQ(ReadWholeFile(folder + "Order.frm"), after);
 }
 
+TEST_F(EditorWindowTest, AFormThatWasReplacedLiesInNoFileAnyMore) {
+  DrawSubject();
+  SaveNewForm("Order");
+  const std::string old = GetInstallFolder() + "std1.frm";
+  WriteWholeFile(old, *ReadWholeFile(Form().GetPathName()));
+  DeleteFile(Form().GetPathName());
+  Choose(Command::kFileClose);
+  ASSERT_TRUE(editor_.OpenDocumentFile(old));
+  CLKFormsDoc& replaced = Form();
+  EXPECT_FALSE(replaced.IsModified());
+  Choose(Command::kFileNew);
+  DrawSubject();
+  boxes_.Expect("already used", kAnswerYes);
+  SaveNewForm("Order");
+  EXPECT_FALSE(FileExists(old));
+  EXPECT_EQ(replaced.GetPathName(), "");
+  EXPECT_TRUE(replaced.IsModified()) << "its window holds the only copy";
+}
+
 TEST_F(EditorWindowTest, AsksBeforeChangesAreLost) {
   DrawSubject();
   boxes_.Expect("Save changes to Form1?", kAnswerCancel);

@@ -80,7 +80,7 @@ class CLKFormsDoc : public QObject {
   bool IsAt(std::string_view path) const;
   // Who may use the form; the next save offers it.
   void SetAccess(FormAccess access, int owner);
-  // Another form has taken the file: the next save asks for a new place.
+  // The file isn't the form's any more: the next save asks for a new place.
   void LeaveFile();
 
   bool IsModified() const { return isModified_; }

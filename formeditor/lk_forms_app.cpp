@@ -14,6 +14,7 @@
 #include "platform/desktop/about_library.h"
 #include "platform/desktop/about_pictures.h"
 #include "platform/desktop/dialogs.h"
+#include "platform/files.h"
 #include "platform/message_box.h"
 #include "platform/message_queue.h"
 #include "platform/paths.h"
@@ -82,9 +83,11 @@ std::unique_ptr<CLKFormsDoc> CLKFormsApp::MakeDocument() {
 void CLKFormsApp::OnPlaceChanged(const CLKFormsDoc& form) {
   const std::string& path = form.GetPathName();
   if (path.empty()) return;
-  for (const CChildFrame* other : frame_->GetForms()) {
-    CLKFormsDoc& replaced = other->GetDocument();
-    if (&replaced != &form && replaced.IsAt(path)) replaced.LeaveFile();
+  // Another open form may have lost its file: to this one, or because it bore the same title.
+  for (const CChildFrame* window : frame_->GetForms()) {
+    CLKFormsDoc& other = window->GetDocument();
+    const std::string& file = other.GetPathName();
+    if (&other != &form && !file.empty() && (other.IsAt(path) || !FileExists(file))) other.LeaveFile();
   }
   AddRecentForm(path);
   ShowRecentForms();
