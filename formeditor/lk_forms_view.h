@@ -97,11 +97,9 @@ class CLKFormsView : public QScrollArea {
   void OnObjectRemoved(CBaseObject* object);
 
   void OnGridSettings();
-  void OnMoveInOrder(void (CLKFormsDoc::*moveObject)(CBaseObject*));
   // None when nothing is selected, or something that is no text.
-  std::optional<bool> GetCommonStyle(Command style) const;
-  void OnToggleStyle(Command style);
-  void OnAlign(Command alignment);
+  std::optional<bool> GetCommonStyle(Command command) const;
+  void OnToggleStyle(Command command);
 
   void OnEditCopy();
   void OnEditCut();

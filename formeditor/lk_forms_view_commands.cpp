@@ -27,15 +27,39 @@ constexpr AlignCommand kAlignments[] = {{Command::kAlignLeft, TextAlignment::kLe
                                         {Command::kAlignCenter, TextAlignment::kCenter},
                                         {Command::kAlignRight, TextAlignment::kRight}};
 
-bool HasStyle(const CTextStyleManager& text, Command style) {
-  if (style == Command::kBold) return text.IsBold();
-  return style == Command::kItalic ? text.IsItalic() : text.IsUnderline();
-}
+struct StyleCommand {
+  Command command;
+  bool (CTextStyleManager::*isSet)() const;
+  void (CTextStyleManager::*set)(bool);
+};
+constexpr StyleCommand kStyles[] = {
+    {Command::kBold, &CTextStyleManager::IsBold, &CTextStyleManager::SetBold},
+    {Command::kItalic, &CTextStyleManager::IsItalic, &CTextStyleManager::SetItalic},
+    {Command::kUnderline, &CTextStyleManager::IsUnderline, &CTextStyleManager::SetUnderline}};
 
-void SetStyle(CTextStyleManager& text, Command style, bool isSet) {
-  if (style == Command::kBold) text.SetBold(isSet);
-  if (style == Command::kItalic) text.SetItalic(isSet);
-  if (style == Command::kUnderline) text.SetUnderline(isSet);
+struct MoveCommand {
+  Command command;
+  QPoint delta;
+};
+constexpr MoveCommand kMoves[] = {{Command::kMoveUp, {0, -1}},
+                                  {Command::kMoveDown, {0, 1}},
+                                  {Command::kMoveLeft, {-1, 0}},
+                                  {Command::kMoveRight, {1, 0}}};
+
+struct OrderCommand {
+  Command command;
+  void (CLKFormsDoc::*move)(CBaseObject*);
+};
+constexpr OrderCommand kOrders[] = {{Command::kMoveForward, &CLKFormsDoc::MoveForward},
+                                    {Command::kMoveBackward, &CLKFormsDoc::MoveBackward},
+                                    {Command::kMoveToFront, &CLKFormsDoc::MoveToFront},
+                                    {Command::kMoveToBack, &CLKFormsDoc::MoveToBack}};
+
+// Null when the command isn't one of the table's.
+template <typename Row, size_t size>
+const Row* Find(const Row (&table)[size], Command command) {
+  const Row* row = std::ranges::find(table, command, &Row::command);
+  return row == std::end(table) ? nullptr : row;
 }
 
 }  // namespace
@@ -52,21 +76,17 @@ CommandState CLKFormsView::GetCommandState(Command command) const {
       return {.isEnabled = true};
     case Command::kSnapToGrid:
       return {.isEnabled = true, .isChecked = grid_.isSnapping};
-    case Command::kBold:
-    case Command::kItalic:
-    case Command::kUnderline: {
-      const std::optional<bool> style = GetCommonStyle(command);
-      return {.isEnabled = style.has_value(), .isChecked = style.value_or(false)};
-    }
     default:
       break;
   }
-  if (const auto* tool = std::ranges::find(kTools, command, &ToolCommand::command);
-      tool != std::end(kTools)) {
+  if (const ToolCommand* tool = Find(kTools, command)) {
     return {.isEnabled = true, .isChecked = CFormTool::CurrentId() == tool->tool};
   }
-  if (const auto* align = std::ranges::find(kAlignments, command, &AlignCommand::command);
-      align != std::end(kAlignments)) {
+  if (Find(kStyles, command)) {
+    const std::optional<bool> style = GetCommonStyle(command);
+    return {.isEnabled = style.has_value(), .isChecked = style.value_or(false)};
+  }
+  if (const AlignCommand* align = Find(kAlignments, command)) {
     return {.isEnabled = selection_.AllHaveTextStyle(),
             .isChecked = selection_.GetCommonAlignment() == align->alignment};
   }
@@ -74,10 +94,19 @@ CommandState CLKFormsView::GetCommandState(Command command) const {
 }
 
 void CLKFormsView::DoCommand(Command command) {
-  if (const auto* tool = std::ranges::find(kTools, command, &ToolCommand::command);
-      tool != std::end(kTools)) {
+  if (const ToolCommand* tool = Find(kTools, command)) {
     CloseText();
     CFormTool::SetCurrent(tool->tool);
+  }
+  if (Find(kStyles, command)) OnToggleStyle(command);
+  if (const MoveCommand* move = Find(kMoves, command)) MoveSelection(move->delta);
+  if (const OrderCommand* order = Find(kOrders, command)) {
+    for (CBaseObject* object : selection_) (document_.*order->move)(object);
+  }
+  if (const AlignCommand* align = Find(kAlignments, command)) {
+    for (CBaseObject* object : selection_) {
+      if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(align->alignment);
+    }
   }
   switch (command) {
     case Command::kCut:
@@ -101,40 +130,6 @@ void CLKFormsView::DoCommand(Command command) {
     case Command::kSnapToGrid:
       grid_.isSnapping = !grid_.isSnapping;
       break;
-    case Command::kMoveForward:
-      OnMoveInOrder(&CLKFormsDoc::MoveForward);
-      break;
-    case Command::kMoveBackward:
-      OnMoveInOrder(&CLKFormsDoc::MoveBackward);
-      break;
-    case Command::kMoveToFront:
-      OnMoveInOrder(&CLKFormsDoc::MoveToFront);
-      break;
-    case Command::kMoveToBack:
-      OnMoveInOrder(&CLKFormsDoc::MoveToBack);
-      break;
-    case Command::kMoveUp:
-      MoveSelection({0, -1});
-      break;
-    case Command::kMoveDown:
-      MoveSelection({0, 1});
-      break;
-    case Command::kMoveLeft:
-      MoveSelection({-1, 0});
-      break;
-    case Command::kMoveRight:
-      MoveSelection({1, 0});
-      break;
-    case Command::kBold:
-    case Command::kItalic:
-    case Command::kUnderline:
-      OnToggleStyle(command);
-      break;
-    case Command::kAlignLeft:
-    case Command::kAlignCenter:
-    case Command::kAlignRight:
-      OnAlign(command);
-      break;
     default:
       break;
   }
@@ -148,27 +143,18 @@ void CLKFormsView::OnGridSettings() {
   InvalidateArea(PageRect());
 }
 
-void CLKFormsView::OnMoveInOrder(void (CLKFormsDoc::*moveObject)(CBaseObject*)) {
-  for (CBaseObject* object : selection_) (document_.*moveObject)(object);
-}
-
-std::optional<bool> CLKFormsView::GetCommonStyle(Command style) const {
+std::optional<bool> CLKFormsView::GetCommonStyle(Command command) const {
   if (!selection_.AllHaveTextStyle()) return std::nullopt;
+  const auto isSet = Find(kStyles, command)->isSet;
   return std::ranges::all_of(selection_,
-                             [&](CBaseObject* object) { return HasStyle(*object->GetTextStyle(), style); });
+                             [&](CBaseObject* object) { return (object->GetTextStyle()->*isSet)(); });
 }
 
-void CLKFormsView::OnToggleStyle(Command style) {
-  const bool isSet = GetCommonStyle(style) == false;
+void CLKFormsView::OnToggleStyle(Command command) {
+  const auto set = Find(kStyles, command)->set;
+  const bool isWanted = GetCommonStyle(command) == false;
   for (CBaseObject* object : selection_) {
-    if (CTextStyleManager* text = object->GetTextStyle()) SetStyle(*text, style, isSet);
-  }
-}
-
-void CLKFormsView::OnAlign(Command alignment) {
-  const AlignCommand* align = std::ranges::find(kAlignments, alignment, &AlignCommand::command);
-  for (CBaseObject* object : selection_) {
-    if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(align->alignment);
+    if (CTextStyleManager* text = object->GetTextStyle()) (text->*set)(isWanted);
   }
 }
 
