@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "foundation/disk_helpers.h"
 #include "foundation/lk_timer.h"
 #include "mailproto/pop3_session_test_support.h"
 #include "platform/paths.h"

@@ -163,17 +163,23 @@ OutgoingResult LkBackgrndOutbox::Begin(SmtpMessage& message) {
 }
 
 OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
-  const FileSpec outbox(account_->outboxFolder, true);
-  if (!scanner_.ChangeDirectory(outbox)) return OutgoingResult::kFailed;
-  scanner_.SetPattern(WithExtension(outbox, kAddressFiles));
-  scanner_.EndScan();
+  const std::string& outbox = account_->outboxFolder;
+  waiting_.clear();
+  for (const FileInfo& found : FindFiles(outbox + kAddressFiles).value_or(std::vector<FileInfo>())) {
+    waiting_.push_back(FileSpec(outbox + found.name).GetFullPath());
+  }
+  std::ranges::stable_sort(waiting_, {}, [this](const std::string& path) {
+    const auto place = std::ranges::find(givenUp_, path);
+    return place == givenUp_.end() ? 0 : place - givenUp_.begin() + 1;
+  });
   return TakeNextMessage(message);
 }
 
 OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
-  while (scanner_.FindNext()) {
-    addressFile_ = FileSpec(account_->outboxFolder, true);
-    if (!scanner_.GetEntrySpec(addressFile_) || !CanBeSent(addressFile_) || !TakeInHand()) continue;
+  while (!waiting_.empty()) {
+    addressFile_ = FileSpec(waiting_.front());
+    waiting_.pop_front();
+    if (!CanBeSent(addressFile_) || !TakeInHand()) continue;
     if (ReadAddressFile()) return ConvertGroup(message);
     LetGo();
   }
@@ -181,7 +187,7 @@ OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
 }
 
 bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
-  return std::ranges::count(putOff_, addressFile.GetFileName()) == 0 &&
+  return std::ranges::count(putOff_, addressFile.GetFullPath()) == 0 &&
          !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
          FileExists(WithExtension(addressFile, ".EML").GetFullPath());
 }
@@ -250,7 +256,7 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
 }
 
 OutgoingResult LkBackgrndOutbox::PutOff(SmtpMessage& message) {
-  putOff_.push_back(addressFile_.GetFileName());
+  putOff_.push_back(addressFile_.GetFullPath());
   Release(message);
   return OutgoingResult::kFailed;
 }
@@ -340,6 +346,10 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
   BookGroup(message);
   const bool isSentToAll = message.status == SendState::kSent && !HasMoreGroups();
   if (isSentToAll || isRefused_) return BookMessage(message);
+  // In later sessions it comes last.
+  const std::string path = addressFile_.GetFullPath();
+  std::erase_if(givenUp_, [&](const std::string& each) { return each == path || !FileExists(each); });
+  givenUp_.push_back(path);
   LetGo();
 }
 

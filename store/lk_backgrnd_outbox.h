@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstddef>
+#include <deque>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "convert/desktopmsg/directory_record.h"
-#include "foundation/disk_helpers.h"
 #include "foundation/zn_file.h"
 #include "mailproto/lk_backgnd_data.h"
 #include "mailproto/outgoing_mail.h"
@@ -70,6 +70,9 @@ class LkBadAddressFile {
 //
 // Beside each lock of its own there is a note in the work folder (".SND"). When the program is killed, its
 // next run finishes by these notes what was begun.
+//
+// A message that was given up comes last in later sessions: if one always breaks the connection, the others
+// are sent all the same.
 class LkBackgrndOutbox {
  public:
   explicit LkBackgrndOutbox(LkrMessageConvert& convert) : convert_(convert) {}
@@ -114,8 +117,11 @@ class LkBackgrndOutbox {
 
   LkrMessageConvert& convert_;
   const LkBackgndData* account_ = nullptr;
-  DirectoryScanner scanner_;
-  std::vector<std::string> putOff_;  // names of address files
+
+  // Paths of address files.
+  std::deque<std::string> waiting_;   // in this session
+  std::vector<std::string> putOff_;   // until the next session
+  std::vector<std::string> givenUp_;  // in any session, the latest at the end
 
   // The message in progress. It is locked as long as there is one.
   LkMailMessageSemaphore lock_;

@@ -174,6 +174,19 @@ TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
   EXPECT_EQ(SendAll(), "a ");
 }
 
+TEST_F(OutboxTest, AMessageAtWhichSessionsEndKeepsBackNoOther) {
+  for (const char* recipient : {"a", "b", "c", "d"}) AddMessage(recipient, recipient);
+  std::string givenUp;
+  for (int session = 0; session < 3; session++) {
+    SmtpMessage message;
+    ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+    givenUp += message.recipients.at(0);
+    outbox.Release(message);
+  }
+  EXPECT_EQ(givenUp, "abc");
+  EXPECT_EQ(SendAll(), "d a b c ") << "the latest comes last";
+}
+
 TEST_F(OutboxTest, ASessionThatIsStoppedDuringAConversionSendsNothing) {
   AddMessage("1", "a");
   LkBackgrndOutbox* stopped = nullptr;
