@@ -22,7 +22,7 @@ struct TypeLimit {
 constexpr TypeLimit kTypeLimits[] = {{ObjectType::kEditText, CLKFormsDoc::kMaxEditTexts},
                                      {ObjectType::kCheckbox, CLKFormsDoc::kMaxCheckboxes}};
 
-size_t CountType(const CLKFormsDoc::ObjectList& objects, ObjectType type) {
+size_t CountType(std::span<const std::unique_ptr<CBaseObject>> objects, ObjectType type) {
   return static_cast<size_t>(
       std::ranges::count(objects, type, [](const auto& object) { return object->GetTypeCode(); }));
 }
@@ -33,13 +33,11 @@ CLKFormsDoc::CLKFormsDoc() { UpdatePageSize(); }
 
 CLKFormsDoc::~CLKFormsDoc() = default;
 
-size_t CLKFormsDoc::CountObjects(ObjectType type) const { return CountType(objects_, type); }
-
-bool CLKFormsDoc::HasRoomFor(const ObjectList& objects) const {
+bool CLKFormsDoc::HasRoomFor(std::span<const std::unique_ptr<CBaseObject>> objects) const {
   if (objects_.size() + objects.size() > kMaxObjects) return false;
   return std::ranges::all_of(kTypeLimits, [&](const TypeLimit& limit) {
     const size_t added = CountType(objects, limit.type);
-    return added == 0 || CountObjects(limit.type) + added <= limit.count;
+    return added == 0 || CountType(objects_, limit.type) + added <= limit.count;
   });
 }
 
@@ -52,16 +50,13 @@ CBaseObject* CLKFormsDoc::AddObject(std::unique_ptr<CBaseObject> object) {
 
 std::vector<CBaseObject*> CLKFormsDoc::AddObjects(ObjectList objects) {
   std::vector<CBaseObject*> added;
-  const size_t offered = objects.size();
   for (std::unique_ptr<CBaseObject>& object : objects) {
-    ObjectList one;
-    one.push_back(std::move(object));
-    if (!HasRoomFor(one)) continue;
-    added.push_back(one.front().get());
-    objects_.push_back(std::move(one.front()));
+    if (!HasRoomFor({&object, 1})) continue;
+    added.push_back(object.get());
+    objects_.push_back(std::move(object));
     added.back()->Changed();
   }
-  if (added.size() < offered) {
+  if (added.size() < objects.size()) {
     MessageBox(kNoWindow, LoadString(FormString::kMaximumReached), LoadString(FormString::kMaximumCaption),
                kBoxOk | kBoxIconInformation);
   }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,7 +46,6 @@ class CLKFormsDoc : public QObject {
 
   // From the back to the front.
   const ObjectList& GetObjects() const { return objects_; }
-  size_t CountObjects(ObjectType type) const;
 
   // Puts the element in front of all others and answers it. Beyond the limits the user is told, the element
   // is gone, and the answer is null.
@@ -53,7 +53,7 @@ class CLKFormsDoc : public QObject {
   // The same for several: as many as fit, with one message for all others.
   std::vector<CBaseObject*> AddObjects(ObjectList objects);
   // Whether all of them fit.
-  bool HasRoomFor(const ObjectList& objects) const;
+  bool HasRoomFor(std::span<const std::unique_ptr<CBaseObject>> objects) const;
   // Takes the element out of the form; null when it isn't there. ObjectRemoved comes while it still lives.
   std::unique_ptr<CBaseObject> RemoveObject(CBaseObject* object);
 

@@ -125,12 +125,11 @@ void CLKFormsApp::ShowRecentForms() {
 std::optional<FormPlace> CLKFormsApp::ChoosePlace(const FormPlace& proposal) {
   CSaveForm dialog(proposal.title, proposal.access, proposal.owner, FormKind::kPlain);
   if (RunDialog(dialog) != QDialog::Accepted) return std::nullopt;
-  FormPlace place;
-  place.title = dialog.Title();
-  place.access = dialog.Access();
-  place.owner = dialog.Owner();
-  place.path = dialog.GetFormPath();
-  place.replacedPath = dialog.ReplacedForm();
+  const FormPlace place{.title = dialog.Title(),
+                        .access = dialog.Access(),
+                        .owner = dialog.Owner(),
+                        .path = dialog.GetFormPath(),
+                        .replacedPath = dialog.ReplacedForm()};
   if (place.path.empty()) {
     MessageBox(kNoWindow, LoadString(FormString::kSaveFailed), LoadString(FormString::kSaveErrorCaption),
                kBoxOk | kBoxIconExclamation);
