@@ -78,7 +78,11 @@ bool Pop3Handler::RunSession(Pop3Mode mode) {
       Abort();
     }
   }
-  if (listHandler_) listHandler_->EndSession(isQuitAnswered_);
+  if (listHandler_) {
+    // A server may refuse a message and close, whatever it is asked for next.
+    if (refusedId_ && !isQuitAnswered_) listHandler_->NoteBrokenDownload(*refusedId_);
+    listHandler_->EndSession(isQuitAnswered_);
+  }
   return outcome_.errorCode == Pop3Result::kNone;
 }
 
@@ -131,7 +135,8 @@ void Pop3Handler::OnFailure() {
 void Pop3Handler::OnRetrieveRefused() {
   const Pop3Result code = command_->ResultCode();
   const ZNString text = command_->ErrorText();
-  const bool isOver = std::exchange(wasLastRefused_, true) && outcome_.retrieved;
+  const bool isOver = refusedId_ && outcome_.retrieved;
+  refusedId_ = message_.uid;
   const Pop3MailListEntry* next = isOver ? nullptr : listHandler_->NextDownload();
   const bool nothingCame = !next && !outcome_.retrieved;
   if (nothingCame || code == Pop3Result::kNotSupported || mode_ == Pop3Mode::kRequestedOnly) {
@@ -225,7 +230,7 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
 // in front of all others with every check.
 void Pop3Handler::OnMessageRetrieved() {
   outcome_.retrieved = true;
-  wasLastRefused_ = false;
+  refusedId_.reset();
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
@@ -283,7 +288,8 @@ void Pop3Handler::BreakOff() {
   if (step_ != Step::kRetrieve) return;
   message_.file.Delete();  // first, if the disk is full
   isDownloading_ = false;
-  listHandler_->NoteBrokenDownload(message_.uid);
+  if (!command_->Response().StatusLine().empty()) refusedId_.reset();  // the server has gone on since
+  if (!refusedId_) listHandler_->NoteBrokenDownload(message_.uid);
 }
 
 void Pop3Handler::KeepFirstError(Pop3Result code, const ZNString& text) {

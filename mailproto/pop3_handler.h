@@ -124,7 +124,6 @@ class Pop3Handler : public CxStateHandler {
   bool isFinished_ = false;
   bool hasOpened_ = false;
   bool hasListedAgain_ = false;
-  bool wasLastRefused_ = false;  // the last message that was asked for
   bool hasDeleted_ = false;
   bool isQuitAnswered_ = false;
   struct LinkFailure {
@@ -136,7 +135,8 @@ class Pop3Handler : public CxStateHandler {
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;
-  ZNString deletedId_;  // of the last DELE
+  ZNString deletedId_;                 // of the last DELE
+  std::optional<ZNString> refusedId_;  // of the last message that was asked for, when the server refused it
   uint16_t messageCount_ = 0;
   Pop3Outcome outcome_;
 };

@@ -174,27 +174,45 @@ TEST_F(Pop3Session, EndsAndLosesNothingWhateverTheServerDoes) {
 }
 
 TEST_F(Pop3Session, BringsTheOtherMailWhenOneAlwaysBreaksTheConnection) {
-  mails_ = {{"A", "a\r\n"}, {"bad", "b\r\n"}, {"C", "c\r\n"}, {"worse", "d\r\n"}, {"E", "e\r\n"}};
   isMailDeleted_ = true;
-  for (int session = 0; session < 6; session++) {
-    Surprises surprises;
-    for (size_t i = 0; i < mails_.size(); i++) {
-      if (mails_[i].uid.size() == 1) continue;
-      surprises["RETR " + std::to_string(i + 1)] = [](ServerTalk& talk) {
-        talk.Say("+OK\r\nb");
-        talk.Close();
-      };
+  for (const char* lastWords : {"+OK\r\nb", "-ERR no\r\n", ""}) {
+    SCOPED_TRACE(lastWords);
+    mails_ = {{"A", "a\r\n"}, {"bad", "b\r\n"}, {"C", "c\r\n"}, {"worse", "d\r\n"}, {"E", "e\r\n"}};
+    inbox_->uids.clear();
+    for (int session = 0; session < 6; session++) {
+      Surprises surprises;
+      for (size_t i = 0; i < mails_.size(); i++) {
+        if (mails_[i].uid.size() == 1) continue;
+        surprises["RETR " + std::to_string(i + 1)] = [lastWords](ServerTalk& talk) {
+          talk.Say(lastWords);
+          talk.Close();
+        };
+      }
+      Run(surprises);
+      if (session == 2) mails_.push_back({"F", "f\r\n"});
     }
-    Run(surprises);
-    if (session == 2) mails_.push_back({"F", "f\r\n"});
+    EXPECT_EQ(inbox_->uids, (std::vector<std::string>{"A", "C", "E", "F"}));
+    EXPECT_EQ(mails_.size(), 2u) << "the others are gone for good";
+    do {
+      EXPECT_TRUE(Run());
+    } while (outcome_.isUnfinished);
+    EXPECT_TRUE(mails_.empty());
+    EXPECT_EQ(inbox_->uids.size(), 6u);
   }
-  EXPECT_EQ(inbox_->uids, (std::vector<std::string>{"A", "C", "E", "F"}));
-  EXPECT_EQ(mails_.size(), 2u) << "the others are gone for good";
+}
+
+TEST_F(Pop3Session, DeletesWhatCameBeforeAMailThatTheServerRefusesWithAClosedConnection) {
+  isMailDeleted_ = true;
+  const auto refuseAndClose = [](ServerTalk& talk) {
+    Refuse(talk);
+    talk.Close();
+  };
+  Run({{"RETR 2", refuseAndClose}});
   do {
-    EXPECT_TRUE(Run());
+    Run({{"RETR " + std::to_string(mails_.size()), refuseAndClose}});
   } while (outcome_.isUnfinished);
-  EXPECT_TRUE(mails_.empty());
-  EXPECT_EQ(inbox_->uids.size(), 6u);
+  EXPECT_EQ(inbox_->uids, std::vector<std::string>{"A"});
+  EXPECT_EQ(mails_.size(), 1u);
 }
 
 TEST_F(Pop3Session, TriesTheNextMailWhenTheServerRefusesOne) {
