@@ -31,7 +31,8 @@ enum class TickerCommand : uint32_t {
 // The ticker: a low window without a frame, above all others. At its left is a panel with a menu and the
 // client's picture, by which it is moved; the rest is the strip. Its right edge makes it longer or shorter.
 //
-// Settings are saved when they change. The program ends by PostQuitMessage.
+// Settings are saved when they change; those that can't be stored hold until the program ends. It ends by
+// PostQuitMessage.
 class CLkTickerDlg : public QWidget {
  public:
   CLkTickerDlg();

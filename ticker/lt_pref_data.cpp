@@ -19,16 +19,13 @@ constexpr const char* kFaceName = "Font-FaceName";
 constexpr const char* kTextColour = "Font-Color";
 constexpr size_t kLongestFaceName = 31;
 
-std::optional<uint32_t> ReadNumber(const char* name) {
-  constexpr uint32_t kAbsent = static_cast<uint32_t>(-9999);
-  const std::optional<uint32_t> number = ReadRegistryNumber(RegistryRoot::kCurrentUser, kKey, name);
-  return number == kAbsent ? std::nullopt : number;
-}
-
+// False when the setting is missing: the field stays as it was.
 constexpr auto kRead = [](const char* name, auto& field) {
-  const std::optional<uint32_t> number = ReadNumber(name);
-  if (number) field = static_cast<std::remove_reference_t<decltype(field)>>(*number);
-  return number.has_value();
+  constexpr uint32_t kMissing = static_cast<uint32_t>(-9999);
+  const std::optional<uint32_t> number = ReadRegistryNumber(RegistryRoot::kCurrentUser, kKey, name);
+  if (!number || number == kMissing) return false;
+  field = static_cast<std::remove_reference_t<decltype(field)>>(*number);
+  return true;
 };
 
 constexpr auto kWrite = [](const char* name, const auto& field) {
