@@ -1,6 +1,7 @@
 #include "prefs/account_desc.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "foundation/mac_date.h"
 #include "prefs/data_folders.h"
@@ -30,8 +31,12 @@ Desc& Configure(std::vector<std::unique_ptr<Desc>>& descriptions, const std::str
   return **found;
 }
 
-}  // namespace
+struct SelectionText {
+  std::string_view kind;
+  std::string_view name;
+};
 
+// The list's texts taken apart; those without "/" are left out.
 std::vector<SelectionText> SplitSelection(const SelectionList& list) {
   std::vector<SelectionText> texts;
   for (const std::string_view text : list) {
@@ -40,6 +45,8 @@ std::vector<SelectionText> SplitSelection(const SelectionList& list) {
   }
   return texts;
 }
+
+}  // namespace
 
 DirectorySpec MailboxDesc::InboxPath() const {
   return DirectorySpec::DirectorySpecChild(baseFolder, "Inbox", true);

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "foundation/disk_file.h"
@@ -15,13 +14,6 @@ namespace lark {
 // What the client's user picked to be checked or sent: texts of a kind, "/" and a name. The kind is an
 // account's key or "public" for server folders; an empty list means everything.
 using SelectionList = std::vector<std::string>;
-
-struct SelectionText {
-  std::string_view kind;
-  std::string_view name;
-};
-// The list's texts taken apart; those without "/" are left out.
-std::vector<SelectionText> SplitSelection(const SelectionList& list);
 
 // A mailbox that the relay fills: its folders, whether a check is asked for, and when one is due. Times are
 // Mac dates, 0 for none. Accounts are mailboxes themselves; plain ones are the server folders below an

@@ -14,7 +14,33 @@
 #include "platform/text_tables.h"
 
 namespace lark {
+
+struct EntryDescriptor {
+  uint32_t entryId;
+  uint32_t offset;  // from the first byte of the header
+  uint32_t length;
+};
+
 namespace {
+
+constexpr uint32_t kAppleSingleMagic = 0x00051600;
+constexpr uint32_t kAppleDoubleMagic = 0x00051607;
+constexpr uint32_t kAppleSingleVersion = 0x00020000;
+constexpr int kAppleSingleFiller = 16;       // zeros between version and entry count
+constexpr uint32_t kAppleSingleHeader = 26;  // up to the entry table
+constexpr uint32_t kEntryDescriptorSize = 12;
+
+enum AppleSingleEntry : uint32_t {
+  kDataForkEntry = 1,
+  kResourceForkEntry = 2,
+  kFileNameEntry = 3,
+  kFileDatesEntry = 8,   // creation, modification, backup, access
+  kFinderInfoEntry = 9,  // type, creator, flags, location, folder, extended information
+};
+constexpr uint32_t kFileDatesSize = 16;
+constexpr uint32_t kFinderInfoSize = 32;
+constexpr int kExtendedFinderInfo = 16;
+constexpr uint32_t kDateNeverSet = 0x80000000;
 
 constexpr int kMostEntries = 32;
 constexpr uint32_t kLongestEntry = std::numeric_limits<int32_t>::max();

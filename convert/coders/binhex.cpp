@@ -90,6 +90,42 @@ void BinHexCrc16(uint16_t& crc, std::string_view bytes) {
   crc = value;
 }
 
+namespace {
+
+// The byte layer of BinHex 4.0: a header, the data fork and the resource fork, each followed by a CRC.
+
+// Gives a Macintosh file in this layout. It can be read once.
+class BinHexFileEncoder : public ByteStream {
+ public:
+  explicit BinHexFileEncoder(std::unique_ptr<MacFileStream> file);
+
+  void Reset() override {}
+
+ protected:
+  bool Refill() override;
+
+ private:
+  enum class Part { kDataFork, kResourceFork, kEnd };
+
+  // Completes the running CRC and begins the next one.
+  std::string TakeCrc();
+
+  std::unique_ptr<MacFileStream> file_;
+  std::string block_;  // the header, then the CRC of a fork
+  Part part_ = Part::kDataFork;
+  uint16_t crc_ = 0;
+};
+
+// Reads a file in this layout. The CRCs are not compared.
+class BinHexFileDecoder : public MacFileStream {
+ public:
+  // vello_stream_no_data when the source is empty, vello_failure {-1, 'Strm'} when it ends in the header.
+  explicit BinHexFileDecoder(std::unique_ptr<ByteStream> source);
+
+  void SwitchToResourceFork() override;
+  int PercentDone() override { return forkStream_->PercentDone(); }
+};
+
 BinHexFileEncoder::BinHexFileEncoder(std::unique_ptr<MacFileStream> file) : file_(std::move(file)) {
   BigEndianWriter header;
   header.PascalText(file_->name.View(), 1 + file_->name.Length());
@@ -152,8 +188,8 @@ void BinHexFileDecoder::SwitchToResourceFork() {
   StartFork(true);
 }
 
-namespace {
-
+constexpr std::string_view kBinHexAlphabet =
+    "!\"#$%&'()*+,-012345689@ABCDEFGHIJKLMNPQRSTUVXYZ[`abcdefhijklmpqr";
 constexpr std::string_view kStart = "(This file must be converted with BinHex 4.0)\r:";
 constexpr std::string_view kHeaderLine = "\r\n(This file must be converted with BinHex";
 constexpr int64_t kLineEndSize = 2;

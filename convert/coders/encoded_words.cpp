@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "convert/coders/base64.h"
@@ -27,6 +28,30 @@ std::unique_ptr<ByteStream> MakeDecoder(char encoding, std::string_view coded) {
     default:
       return source;
   }
+}
+
+struct EncodedWord {
+  uint8_t charsetCode;
+  std::string text;  // in that charset
+  size_t codedSize;  // of the word in the header
+};
+
+// The word that the text begins with; none when it begins with something else. The closing "?=" may be
+// missing at the end.
+std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
+  if (!text.starts_with("=?")) return std::nullopt;
+  size_t nameEnd = text.substr(0, 2 + kLongestCharsetName + 1).find('?', 2);
+  if (nameEnd == std::string_view::npos || nameEnd + 2 >= text.size() || text[nameEnd + 2] != '?') {
+    return std::nullopt;
+  }
+  size_t codedStart = nameEnd + 3;
+  size_t end = std::min(text.find('?', codedStart), text.size());
+  auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
+  if (end < text.size()) ++end;
+  if (end < text.size() && text[end] == '=') ++end;
+  EncodedWord word{CharsetCodeFromName(text.substr(2, nameEnd - 2)), decoder->ReadToEnd(), end};
+  ReadForeignText(word.text, word.charsetCode);
+  return word;
 }
 
 // Puts plain text and encoded words together in their order, as far as the buffer has room.
@@ -86,22 +111,6 @@ class TextJoiner {
 };
 
 }  // namespace
-
-std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
-  if (!text.starts_with("=?")) return std::nullopt;
-  size_t nameEnd = text.substr(0, 2 + kLongestCharsetName + 1).find('?', 2);
-  if (nameEnd == std::string_view::npos || nameEnd + 2 >= text.size() || text[nameEnd + 2] != '?') {
-    return std::nullopt;
-  }
-  size_t codedStart = nameEnd + 3;
-  size_t end = std::min(text.find('?', codedStart), text.size());
-  auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
-  if (end < text.size()) ++end;
-  if (end < text.size() && text[end] == '=') ++end;
-  EncodedWord word{CharsetCodeFromName(text.substr(2, nameEnd - 2)), decoder->ReadToEnd(), end};
-  ReadForeignText(word.text, word.charsetCode);
-  return word;
-}
 
 CharsetString DecodeEncodedWords(std::string_view text) {
   CharsetString result;

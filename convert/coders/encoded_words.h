@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -14,16 +13,6 @@ namespace lark {
 // whatever bytes it holds, unless it is plain UTF-8.
 //
 // The blanks between two encoded words belong to neither and go. Text that outgrows its buffer is cut.
-
-struct EncodedWord {
-  uint8_t charsetCode;
-  std::string text;  // in that charset
-  size_t codedSize;  // of the word in the header
-};
-
-// The word that the text begins with; none when it begins with something else. The closing "?=" may be
-// missing at the end.
-std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text);
 
 CharsetString DecodeEncodedWords(std::string_view text);
 

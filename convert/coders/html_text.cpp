@@ -75,6 +75,9 @@ const CharTexts& TextsOf(uint8_t charsetCode) {
 
 std::string_view HtmlCharText(uint8_t byte, uint8_t charsetCode) { return TextsOf(charsetCode)[byte]; }
 
+namespace {
+
+// The Latin-1 byte of an entity such as "&eacute". Case matters.
 std::optional<uint8_t> HtmlEntityCode(std::string_view entity) {
   static const auto codes = [] {
     std::unordered_map<std::string_view, uint8_t> map;
@@ -88,8 +91,6 @@ std::optional<uint8_t> HtmlEntityCode(std::string_view entity) {
   if (found == codes.end()) return std::nullopt;
   return found->second;
 }
-
-namespace {
 
 // Characters that Latin-1 lacks.
 struct WideEntity {

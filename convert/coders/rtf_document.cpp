@@ -5,6 +5,15 @@
 #include "convert/core/conversion_params.h"
 
 namespace lark {
+namespace {
+
+// "\'e9"
+std::string RtfHexEscape(uint8_t byte) {
+  constexpr char kDigits[] = "0123456789abcdef";
+  return {'\\', '\'', kDigits[byte >> 4], kDigits[byte & 15]};
+}
+
+}  // namespace
 
 std::optional<uint8_t> RtfCharacter(std::string_view controlWord) {
   struct Character {
@@ -18,11 +27,6 @@ std::optional<uint8_t> RtfCharacter(std::string_view controlWord) {
     if (EqualNoCase(controlWord, character.word)) return character.byte;
   }
   return std::nullopt;
-}
-
-std::string RtfHexEscape(uint8_t byte) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  return {'\\', '\'', kDigits[byte >> 4], kDigits[byte & 15]};
 }
 
 void RtfBody::PutChar(uint8_t byte) {

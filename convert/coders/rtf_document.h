@@ -15,9 +15,6 @@ namespace lark {
 // The byte of Windows-1252 for the control words that stand for one character, such as "lquote" or "endash".
 std::optional<uint8_t> RtfCharacter(std::string_view controlWord);
 
-// "\'e9"
-std::string RtfHexEscape(uint8_t byte);
-
 // The text of an RTF document while it grows. It has to wait, because the tables that come before it are
 // complete only when it ends.
 class RtfBody {

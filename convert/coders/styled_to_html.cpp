@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "convert/coders/charset_registry.h"
@@ -13,6 +14,42 @@
 
 namespace lark {
 namespace {
+
+// The character attributes of styled text; font and colour are numbers of the document's tables.
+struct HtmlRunStyle {
+  int font = 0;
+  int colour = 0;
+  int size = 12;  // points
+  bool bold = false, italic = false, underline = false;
+
+  bool operator==(const HtmlRunStyle&) const = default;
+};
+
+// Writes the tags that give HTML text its style.
+class HtmlStyleTags {
+ public:
+  explicit HtmlStyleTags(HtmlWriter& output) : output_(output) {}
+
+  // The tables of the document. The first face for a number counts. ForgetStyle goes before a change: what
+  // was written means another style then.
+  void ForgetStyle();
+  void AddFace(int number, std::string_view face) { faces_.emplace(number, face); }
+  void AddColour(Colour colour) { colours_.push_back(colour); }
+
+  // Closes the tags of another style and opens those of this one, unless it is written already.
+  void SwitchStyleTags(const HtmlRunStyle& style);
+
+  void OpenStyleTags(const HtmlRunStyle& style);
+  void CloseStyleTags(const HtmlRunStyle& style);
+
+ private:
+  void WriteFontTag(const HtmlRunStyle& style);
+
+  HtmlWriter& output_;
+  std::optional<HtmlRunStyle> written_;
+  std::unordered_map<int, std::string> faces_;
+  std::vector<Colour> colours_;
+};
 
 std::string QuotedText(std::string_view text) {
   std::string quoted = "\"";
@@ -33,8 +70,6 @@ std::string ColourText(Colour colour) {
   }
   return text;
 }
-
-}  // namespace
 
 void HtmlStyleTags::ForgetStyle() {
   if (written_) CloseStyleTags(*written_);
@@ -70,8 +105,6 @@ void HtmlStyleTags::WriteFontTag(const HtmlRunStyle& style) {
   if (colour < colours_.size()) tag += " COLOR=\"" + ColourText(colours_[colour]) + '"';
   output_.WriteHtmlString(tag + '>');
 }
-
-namespace {
 
 constexpr size_t kLongestFaceName = 31;
 constexpr size_t kLongestWord = 255;

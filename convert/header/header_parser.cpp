@@ -109,13 +109,16 @@ void SkipField(MailLexer& lexer) {
   if (lexer.Token() == TokenEndOfField) lexer.NextToken();
 }
 
-}  // namespace
-
-std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, HeaderMode mode) {
-  auto header = std::make_unique<MailHeader>();
-  MailLexer lexer(*source);
-  ParseHeaderFields(lexer, *header, mode);
-  return header;
+// Reads one field from its name on. The new node isn't attached yet; kNoNode for a field that is left out.
+NodeId ParseHeaderField(MailLexer& lexer, SyntaxTree& tree, HeaderMode mode) {
+  std::string name = TakeFieldName(lexer);
+  if (mode == HeaderMode::kFields || name == "date") {
+    if (name == "received") return kNoNode;
+    for (const KnownField& field : kKnownFields) {
+      if (name == field.name) return field.parse(lexer, tree, field.kind);
+    }
+  }
+  return ParseExtensionField(lexer, tree, name);
 }
 
 void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
@@ -130,15 +133,13 @@ void ParseHeaderFields(MailLexer& lexer, MailHeader& header, HeaderMode mode) {
   }
 }
 
-NodeId ParseHeaderField(MailLexer& lexer, SyntaxTree& tree, HeaderMode mode) {
-  std::string name = TakeFieldName(lexer);
-  if (mode == HeaderMode::kFields || name == "date") {
-    if (name == "received") return kNoNode;
-    for (const KnownField& field : kKnownFields) {
-      if (name == field.name) return field.parse(lexer, tree, field.kind);
-    }
-  }
-  return ParseExtensionField(lexer, tree, name);
+}  // namespace
+
+std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, HeaderMode mode) {
+  auto header = std::make_unique<MailHeader>();
+  MailLexer lexer(*source);
+  ParseHeaderFields(lexer, *header, mode);
+  return header;
 }
 
 }  // namespace lark

@@ -8,6 +8,7 @@
 #include "convert/core/errors.h"
 #include "convert/core/memory_stream.h"
 #include "convert/header/header_parser.h"
+#include "convert/header/mail_lexer.h"
 #include "platform/text_tables.h"
 
 namespace lark {

@@ -10,9 +10,9 @@
 #include "convert/core/line_tools.h"
 #include "convert/desktopmsg/read_lk_remote.h"
 #include "convert/outbound/attachment_part.h"
+#include "convert/outbound/message_text.h"
 #include "convert/outbound/part_writing.h"
 #include "convert/outbound/rfc822_header.h"
-#include "convert/outbound/text_parts.h"
 
 namespace lark {
 namespace {

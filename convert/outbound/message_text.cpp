@@ -1,4 +1,4 @@
-#include "convert/outbound/text_parts.h"
+#include "convert/outbound/message_text.h"
 
 #include <algorithm>
 #include <string>
@@ -120,8 +120,8 @@ uint8_t HtmlCharset(uint8_t textCharset) {
   return textCharset == kCharsetIso2022Jp ? kCharsetIso2022Jp : kCharsetLatin1;
 }
 
-}  // namespace
-
+// What is filled in on the form of a stored message, as plain text in the Macintosh set. Such a stream must
+// be gone before the next one is opened, and before the reader.
 std::unique_ptr<ByteStream> OpenFormText(ReadLKRemote& reader) {
   FormFieldCursor* fields = reader.GetFormFields();
   if (!fields) return std::make_unique<ByteStream>();
@@ -129,6 +129,7 @@ std::unique_ptr<ByteStream> OpenFormText(ReadLKRemote& reader) {
   return std::make_unique<FormFieldsStream>(*fields);
 }
 
+// The text of the message itself; with `formFields`, that of its form stands in front.
 std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields) {
   const int itemCount = reader.FormItemCount();
   std::unique_ptr<ByteStream> body =
@@ -137,6 +138,7 @@ std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields) 
   return std::make_unique<ConcatStream>(OpenFormText(reader), std::move(body));
 }
 
+// Reads on to the first byte beyond ASCII, or to the end.
 bool IsSevenBitText(ByteStream& text) {
   for (std::string_view block; !(block = text.TakeBlock()).empty();) {
     if (std::any_of(block.begin(), block.end(), [](uint8_t byte) { return byte >= 0x80; })) return false;
@@ -144,6 +146,10 @@ bool IsSevenBitText(ByteStream& text) {
   return true;
 }
 
+// The forms in which the text of a message may go out, each a whole body part. The options have values that
+// can be sent.
+
+// Completes the header that it is given: the text may be all that a message has.
 void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, const OutboundOptions& options,
                         MailHeader& header) {
   if (options.wrapColumn > 0 && options.wrapColumn < kUnbroken) {
@@ -156,6 +162,7 @@ void WriteTextPlainPart(VELLO_File& file, std::unique_ptr<ByteStream> body, cons
                 TransferEncoding{options.textEncoding});
 }
 
+// The form's text stands in front. The body takes the place of a styled text that isn't RTF.
 void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
                        std::unique_ptr<ByteStream> body, std::unique_ptr<ByteStream> styledText,
                        const OutboundOptions& options) {
@@ -170,6 +177,7 @@ void WriteTextHtmlPart(VELLO_File& file, std::unique_ptr<ByteStream> formText,
                 TransferEncoding{options.textEncoding});
 }
 
+// The stored message itself, for other users of the desktop client.
 void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage) {
   MailHeader header;
   header.SetContentType("application", "larkspire");
@@ -177,6 +185,8 @@ void WriteNativePart(VELLO_File& file, std::unique_ptr<ByteStream> storedMessage
   WritePartHeader(file, header);
   WritePartBody(file, std::make_unique<Base64Encoder>(std::move(storedMessage)), DotHandling::kNone);
 }
+
+}  // namespace
 
 MessageText::MessageText(ReadLKRemote& reader, const MessageEnvelope& envelope,
                          const OutboundOptions& options)
