@@ -169,6 +169,23 @@ TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {
   }
 }
 
+// The end of the connection may be known before the session looks at the refusal.
+TEST_F(SmtpSession, KnowsARefusedMessageWhenTheServerClosesBehindItsReply) {
+  status_.whenMoving = [] { WaitAndPump(std::chrono::milliseconds(50)); };
+  for (const char* command : {"RCPT", "DATA", "."}) {
+    SCOPED_TRACE(command);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"});
+    EXPECT_FALSE(Run({{command, [](ServerTalk& talk) {
+                         talk.Say("554 spam\r\n");
+                         talk.Close();
+                       }}}));
+    EXPECT_EQ(outbox_.badAddresses, "1.ERR|a@x| spam\n");
+    EXPECT_EQ(outbox_.marked, 1);
+    EXPECT_EQ(outbox_.released, 1);
+  }
+}
+
 TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
   struct Case {
     const char* command;

@@ -23,7 +23,9 @@ void SmtpBaseCommand::IssueCommand(std::unique_ptr<SmtpCommand> command) {
 SmtpBaseCommand::Status SmtpBaseCommand::Poll() {
   // Some commands are done at once, and no message tells of that.
   for (;; Step()) {
-    if (hasLinkFailed_) return Status::kFailed;
+    // What the server said before it ended the connection still counts.
+    const bool isRefused = current_->ResultCode() == SmtpResult::kRefused && !isRefusalTold_;
+    if (hasLinkFailed_ && !isRefused) return Status::kFailed;
     if (isFinished_) return Status::kFinished;
     if (!current_->IsDone()) return Status::kRunning;
     if (!current_->IsPending() && !isRefusalTold_) {
