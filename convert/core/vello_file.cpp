@@ -13,14 +13,7 @@
 namespace lark {
 namespace {
 
-void Check(FileError error) { ThrowMacError(error == FileError::kNone ? 0 : MacErrorFromErrno(error)); }
-
-void CheckProgress() {
-  if (!PollProgress()) throw vello_failure(kMacCancelled, FourChars("cncl"));
-}
-
-}  // namespace
-
+// The engine's number for a file error of the platform; -36 for those without one of their own.
 int32_t MacErrorFromErrno(FileError error) {
   switch (error) {
     case FileError::kNotFound:
@@ -40,6 +33,14 @@ int32_t MacErrorFromErrno(FileError error) {
       return kMacInputOutput;
   }
 }
+
+void Check(FileError error) { ThrowMacError(error == FileError::kNone ? 0 : MacErrorFromErrno(error)); }
+
+void CheckProgress() {
+  if (!PollProgress()) throw vello_failure(kMacCancelled, FourChars("cncl"));
+}
+
+}  // namespace
 
 // The open file that copies share.
 class VELLO_File::Contents {

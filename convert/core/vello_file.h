@@ -74,9 +74,6 @@ class VELLO_File {
   std::shared_ptr<Contents> contents_;
 };
 
-// The engine's number for a file error of the platform; -36 for those without one of their own.
-int32_t MacErrorFromErrno(FileError error);
-
 // Makes an empty file with a free name in the work folder of the running conversion, readable for its owner
 // only, and returns its path. The name is the prefix filled up to eight characters with a number ("Vello" and
 // "tmp" give "Vello000.tmp"). mac_error -36 when all numbers are taken. The caller deletes the file.

@@ -120,12 +120,6 @@ class MailHeader : public SyntaxTree {
   // The header as text with CR line ends, the empty line included.
   std::unique_ptr<ByteBuffer> Write();
 
-  // Readers of a date's parts, each given the part's node.
-  long NodeNumber(NodeId node) const;
-  int MonthNumber(NodeId node) const;  // 0 when it is none
-  void NodeTime(NodeId node, int16_t& hours, int16_t& minutes, int16_t& seconds) const;
-  int NodeZoneOffset(NodeId node) const;  // minutes east of UTC; 0 for an unknown zone
-
  private:
   NodeId FieldNode(size_t position) const { return NthChild(Root(), position); }
   // The first field of the kind, made at the end when there is none.
@@ -140,6 +134,12 @@ class MailHeader : public SyntaxTree {
   std::string NodeString(NodeId node) const;
   void SetNodeString(NodeId node, std::string_view macText);
   void AddTextNode(NodeId parent, std::string_view macText);
+
+  // Readers of a date's parts, each given the part's node.
+  long NodeNumber(NodeId node) const;
+  int MonthNumber(NodeId node) const;  // 0 when it is none
+  void NodeTime(NodeId node, int16_t& hours, int16_t& minutes, int16_t& seconds) const;
+  int NodeZoneOffset(NodeId node) const;  // minutes east of UTC; 0 for an unknown zone
 
   void CollectAddresses(NodeId node, HeaderAddressList& addresses) const;
   void AddAddressNode(NodeId field, const AddressParts& address);
