@@ -164,6 +164,12 @@ void LkToDeleteStore::Note(const ZNString& id) {
   hasNotes_ = true;
 }
 
+void LkToDeleteStore::ForgetNotes() {
+  notes_.Close();
+  DeleteFile(workingPath_);
+  Load();
+}
+
 bool LkToDeleteStore::Save(const std::vector<ZNString>& ids) {
   if (ids == ids_ && !hasNotes_) return true;
   std::vector<LkDownloadItem> items;

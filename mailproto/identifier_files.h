@@ -130,6 +130,8 @@ class LkToDeleteStore {
   void Note(const ZNString& id);
   // Whether something was noted since the last Save.
   bool HasNotes() const { return hasNotes_; }
+  // The inbox may have lost what was noted: it is to be fetched again.
+  void ForgetNotes();
 
   // Makes these the list, on the disk. What was noted must be on the disk, too.
   bool Save(const std::vector<ZNString>& ids);

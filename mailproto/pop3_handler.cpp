@@ -263,7 +263,7 @@ bool Pop3Handler::AskToViewAsText() {
 }
 
 void Pop3Handler::Quit() {
-  if (outcome_.retrieved && !inbox_->FlushInbox()) {
+  if (outcome_.retrieved && !listHandler_->FlushInbox()) {
     KeepFirstError(Pop3Result::kFileFailed, LoadString(MailText::kFileError));
     return Close();  // without QUIT the server deletes nothing
   }

@@ -341,10 +341,12 @@ TEST_F(Pop3Session, EndsWhenTheStoreTakesNoMail) {
 }
 
 TEST_F(Pop3Session, LeavesAllMailOnTheServerWhenTheInboxIsNotOnTheDisk) {
-  inbox_->canBeFlushed = false;
+  inbox_->refusesFlush = true;
   EXPECT_FALSE(Run());
   EXPECT_EQ(outcome_.errorText, "Error -- file I/O");
   EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 RETR 2 DELE 2 QUIT ") << "the inbox may have lost them";
 }
 
 TEST_F(Pop3Session, CanBeAborted) {

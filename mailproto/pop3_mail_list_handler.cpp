@@ -128,7 +128,7 @@ bool Pop3MailListHandler::ReadDeletions() {
     left.push_back(id);
     deletions_.push_back({number->second, 0, true, id});
   }
-  return (!toDelete_.HasNotes() || inbox_.FlushInbox()) && toDelete_.Save(left);
+  return (!toDelete_.HasNotes() || FlushInbox()) && toDelete_.Save(left);
 }
 
 bool Pop3MailListHandler::FindNewMessages(const std::vector<Pop3MailListEntry>& sizes) {
@@ -250,11 +250,18 @@ void Pop3MailListHandler::Mark(std::string_view file, const ZNString& id) const 
   WriteRequestFile(WorkPath(file), marks);
 }
 
+// A disk tells of a loss only once. Asked again, it has nothing left to write.
+bool Pop3MailListHandler::FlushInbox() {
+  const bool isOnDisk = inbox_.FlushInbox();
+  if (!isOnDisk) toDelete_.ForgetNotes();
+  return isOnDisk;
+}
+
 void Pop3MailListHandler::EndSession(bool isQuitAnswered) {
   if (isQuitAnswered) {
     while (const Pop3MailListEntry* skipped = NextDeletion()) NoteRefusedDeletion(skipped->id);
     toDelete_.Save(refusedDeletions_);
-  } else if (toDelete_.HasNotes() && inbox_.FlushInbox()) {
+  } else if (toDelete_.HasNotes() && FlushInbox()) {
     toDelete_.Save(toDelete_.Ids());
   }
 }

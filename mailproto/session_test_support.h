@@ -103,11 +103,11 @@ class InboxStandIn : public IncomingMail {
     if (result == DeliveryResult::kDelivered) message.file.Delete();
     return result;
   }
-  bool FlushInbox() override { return canBeFlushed; }
+  bool FlushInbox() override { return !std::exchange(refusesFlush, false); }
   std::optional<std::vector<ZNString>> CollectMessageUids(const FileSpec&) override { return known; }
 
   DeliveryResult result = DeliveryResult::kDelivered;
-  bool canBeFlushed = true;
+  bool refusesFlush = false;  // once: a disk doesn't repeat that it has lost something
   std::function<void()> whileDelivering;
   std::optional<std::vector<ZNString>> known = std::vector<ZNString>();
   bool remembers = false;  // what was delivered is known
