@@ -162,8 +162,9 @@ void LkBackgrnd::CheckAndSendSelected() {
 bool LkBackgrnd::TakeSelection() {
   if (!blocks_.selection.Event().Wait(std::chrono::milliseconds(0))) return false;
   std::optional<SelectionList> selection = ReadSelection(blocks_.selection);
-  if (!selection || CopyLoggedUserName().IsEmpty()) return false;
+  if (!selection) return false;
   user_.BuildFolderTable();
+  if (!user_.Account()) return false;
   selectedEntries_ = std::move(*selection);
   return true;
 }

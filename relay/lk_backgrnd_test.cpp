@@ -439,6 +439,8 @@ TEST_F(RelayTest, TakesNobodyFromDamagedSettings) {
     client.SetUser("ann");
     client.Tell(RelayCommand::kLogIn);
     EXPECT_FALSE(client.WaitForLogin(kPatience));
+    client.WriteSelection({"0/"});
+    EXPECT_EQ(client.Ask(RelayCommand::kSendSelected), 4u) << "there is nobody to send for";
     WriteWholeFile(accounts, sound);
     client.SetUser("ann");
     client.Tell(RelayCommand::kLogIn);
