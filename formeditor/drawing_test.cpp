@@ -121,5 +121,26 @@ TEST_F(DrawingTest, PicturesAreStretchedIntoTheirBounds) {
   EXPECT_EQ(InkOf(Paint(DrawTarget::kScreen)), QRectF(10, 10, 80, 60));
 }
 
+TEST_F(DrawingTest, PicturesComeBackAsTheyWere) {
+  const TemporaryHome home;
+  struct Case {
+    QSize file;
+    QSize onForm;
+  };
+  const Case cases[] = {{{10, 10}, {10, 10}}, {{30, 20}, {30, 20}}, {{32, 32}, {20, 20}},
+                        {{12, 8}, {90, 50}},  {{40, 10}, {40, 10}}, {{40, 10}, {20, 10}}};
+  Add<CEditText>(form_, {0, 70, 40, 20});
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.file.width() << " " << c.onForm.width());
+    CPicture& picture = Add<CPicture>(form_, {10, 10, 0, 0});
+    ASSERT_TRUE(picture.LoadBitmap(WritePicture(home, c.file)));
+    picture.MoveTo({{10, 10}, c.onForm});
+    const QImage before = Paint(DrawTarget::kScreen);
+    ASSERT_TRUE(form_.DoSave(home.Path("form.frm")) && form_.OnOpenDocument(home.Path("form.frm")));
+    EXPECT_EQ(Paint(DrawTarget::kScreen), before);
+    while (form_.GetObjects().size() > 1) form_.RemoveObject(form_.GetObjects().front().get());
+  }
+}
+
 }  // namespace
 }  // namespace lark

@@ -36,7 +36,8 @@ std::optional<QString> CPicture::AskBitmapFileName() {
 bool CPicture::LoadBitmap(const QString& hostPath) {
   QImageReader reader(hostPath);
   reader.setDecideFormatFromContent(true);
-  const QImage image = MakeMonochrome(reader.read());
+  const QImage read = reader.read();
+  const QImage image = MakeMonochrome(read, read.size());
   if (image.isNull() || std::max(image.width(), image.height()) > kMaxPictureSide) return false;
   image_ = image;
   SetBounds({GetBounds().topLeft(), image.size()});
@@ -44,14 +45,15 @@ bool CPicture::LoadBitmap(const QString& hostPath) {
   return true;
 }
 
-bool CPicture::IsSmall() const { return image_.width() <= kTileSize && image_.height() <= kTileSize; }
+// Readers stretch a whole tile into its rectangle: a smaller picture would shrink in it.
+bool CPicture::IsTile() const { return image_.size() == QSize(kTileSize, kTileSize); }
 
-int CPicture::GetRecordCount() const { return IsSmall() ? 1 : CountTiles(GetBounds().size()); }
+int CPicture::GetRecordCount() const { return IsTile() ? 1 : CountTiles(GetBounds().size()); }
 
 void CPicture::Draw(QPainter& painter, DrawTarget) const { painter.drawImage(GetBounds(), image_); }
 
 void CPicture::Write(BigEndianWriter& file) {
-  if (IsSmall()) {
+  if (IsTile()) {
     WriteTile(file, GetBounds(), image_, {});
   } else {
     WriteTiles(file, GetBounds(), image_);

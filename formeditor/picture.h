@@ -8,8 +8,8 @@
 
 namespace lark {
 
-// A black-and-white picture, stretched into its bounds. One of at most 32 x 32 pixels is stored as it is; a
-// larger one at the size that it has on the form, in tiles of 32 x 32, each of which comes back as a picture.
+// A black-and-white picture, stretched into its bounds. One of 32 x 32 pixels is stored as it is; any other at
+// the size that it has on the form, in tiles of 32 x 32, each of which comes back as a picture.
 class CPicture : public CBaseObject {
  public:
   CPicture(CLKFormsDoc& document, const QRect& bounds);
@@ -33,7 +33,7 @@ class CPicture : public CBaseObject {
 
  private:
   static std::optional<QString> AskBitmapFileName();
-  bool IsSmall() const;
+  bool IsTile() const;
 
   QImage image_;
 };

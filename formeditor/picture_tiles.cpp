@@ -24,9 +24,9 @@ QImage MakeWhite(const QSize& size) {
 
 QList<QRgb> MonochromeColors() { return {qRgb(255, 255, 255), qRgb(0, 0, 0)}; }
 
-QImage MakeMonochrome(const QImage& picture) {
-  QImage flat(picture.size(), QImage::Format_RGB32);
-  QImage result = MakeWhite(picture.size());
+QImage MakeMonochrome(const QImage& picture, const QSize& size) {
+  QImage flat(size, QImage::Format_RGB32);
+  QImage result = MakeWhite(size);
   if (flat.isNull() || result.isNull()) return {};
   flat.fill(Qt::white);
   QPainter(&flat).drawImage(flat.rect(), picture);
@@ -59,7 +59,7 @@ void WriteTile(BigEndianWriter& file, const QRect& rectangle, const QImage& mono
 }
 
 void WriteTiles(BigEndianWriter& file, const QRect& bounds, const QImage& picture) {
-  const QImage shown = MakeMonochrome(picture.scaled(bounds.size()));
+  const QImage shown = MakeMonochrome(picture, bounds.size());
   for (int y = 0; y < bounds.height(); y += kTileSize) {
     for (int x = 0; x < bounds.width(); x += kTileSize) {
       const QPoint corner(x, y);

@@ -14,9 +14,9 @@ inline constexpr int kMaxPictureSide = 32767;
 // White and black: what the bits 0 and 1 of a picture mean.
 QList<QRgb> MonochromeColors();
 
-// Black where a pixel is nearer to black than to white, white where the picture is transparent. Answers a
-// picture of QImage::Format_Mono, whose bits are those of form files.
-QImage MakeMonochrome(const QImage& picture);
+// The picture as it shows at this size: black where a pixel is nearer to black than to white, white where it is
+// transparent. Answers a picture of QImage::Format_Mono, whose bits are those of form files.
+QImage MakeMonochrome(const QImage& picture, const QSize& size);
 
 int CountTiles(const QSize& pictureSize);
 
