@@ -46,6 +46,7 @@ void LkFolderManipulator::SetAccount(const LkBackgndData& account) {
   account_ = &account;
   candidateCursor_ = 0;
   hasEarlierFiles_ = true;
+  isInboxDamaged_ = false;
   outbox_.SetAccount(account);
 }
 
@@ -87,6 +88,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!EnterInInbox(record, message.uid)) {
     const bool isListed = BaseDirFile(account_->inboxFolder, account_->inboxIndex).Find(record) >= 0;
     if (!isListed) stored.Delete();  // nobody would ever find it
+    isInboxDamaged_ |= isListed;     // the disk refused it, and doesn't say so again
     return DeliveryResult::kNotIndexed;
   }
   DeleteFileSpec(message.file);
@@ -106,7 +108,8 @@ bool LkFolderManipulator::EnterInInbox(const DirectoryRecord& record, const ZNSt
 }
 
 bool LkFolderManipulator::FlushInbox() {
-  return account_ && FlushToDisk(FileSpec(account_->inboxFolder + account_->inboxIndex));
+  const bool wasDamaged = std::exchange(isInboxDamaged_, false);
+  return account_ && !wasDamaged && FlushToDisk(FileSpec(account_->inboxFolder + account_->inboxIndex));
 }
 
 std::vector<int64_t> LkFolderManipulator::CandidatePositions(const ZNString& uid) const {

@@ -51,6 +51,7 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   PartialRecords partialRecords_;
   int64_t candidateCursor_ = 0;  // where the inbox index was last added to
   bool hasEarlierFiles_ = true;  // the work folder may hold remains of an earlier delivery
+  bool isInboxDamaged_ = false;  // a record may not be on the disk, nor those entered before it
 };
 
 }  // namespace lark

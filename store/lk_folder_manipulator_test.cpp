@@ -206,6 +206,36 @@ TEST(DeliveryThatFails, NeverMakesGoodMailDeadMail) {
   EXPECT_GT(step, 10);
 }
 
+// A disk refuses a flush once and then has nothing left to write. Mail that came before may be lost with it.
+TEST(DeliveryThatFails, IsRememberedUntilTheServerMayDelete) {
+  bool isInterrupted = true;
+  int refusals = 0;
+  for (int step = 0; isInterrupted; step++) {
+    SCOPED_TRACE(step);
+    Store store;
+    store.account.optionFlags = LkBackgndData::kTrackIdentifiers;
+    DirectoryRecord partial = MakeRecord("1.EML", "B");
+    partial.Set(DirectoryRecord::kPartial);
+    store.SetRecords("InBox", {partial});
+    store.manipulator.ReconcileInboxUids(false);
+    Pop3Message first, second;
+    store.Download(first, "first");
+    ASSERT_EQ(store.manipulator.DeliverDownloadedMessage(first), DeliveryResult::kDelivered);
+    second.uid = "B";
+    store.Download(second, "second");
+
+    isInterrupted = Interrupt(step, EIO, [&] {
+      const DeliveryResult result = store.manipulator.DeliverDownloadedMessage(second);
+      const bool isListed = store.ListedMessages("InBox") == Names{"second", "first"};
+      if (result != DeliveryResult::kNotIndexed || !isListed) return;
+      store.home.Write(store.manipulator.FlushInbox() ? "forgotten" : "remembered", "");
+    });
+    EXPECT_FALSE(FileExists(store.home.Path("forgotten")));
+    refusals += FileExists(store.home.Path("remembered"));
+  }
+  EXPECT_GT(refusals, 0);
+}
+
 TEST_F(Delivery, WithoutAnAccountThereIsNoMail) {
   LkFolderManipulator idle(status, engine.Engine());
   Pop3Message message;
