@@ -261,7 +261,8 @@ std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
     case '\n':
       return std::nullopt;
     case '\'':
-      if (auto byte = ReadHexEscape()) html_.WriteHtmlChar(*byte);
+      // The other half of a Japanese letter may follow as it is, so the tags have to be there already.
+      if (auto byte = ReadHexEscape()) WriteText(*byte);
       return std::nullopt;
   }
   if (!ReadWord(next)) return RunEnd::kEndOfInput;

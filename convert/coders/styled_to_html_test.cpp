@@ -63,6 +63,12 @@ TEST(StyledToHtml, GivesEachParagraphItsFont) {
   EXPECT_NE(html.find("<FONT FACE=\"Times\" SIZE=3><FONT"), std::string::npos) << html;
 }
 
+// Of which RTF may escape only the first half.
+TEST(StyledToHtml, PutsNoTagIntoAJapaneseLetter) {
+  const std::string html = HtmlOf("{\\rtf1 \\'83J}", kCharsetIso2022Jp);
+  EXPECT_NE(html.find("\x83J"), std::string::npos) << html;
+}
+
 TEST(StyledToHtml, LosesNoText) {
   struct Case {
     std::string_view rtf;
