@@ -359,6 +359,8 @@ void StyledTextReader::ReadRtfFontTable() {
         pending_ = byte;
         return;
       }
+    } else if (byte == '\r' || byte == '\n') {
+      continue;
     } else if (byte != '\\') {
       letter = byte;
     } else if (!NextByte(byte)) {

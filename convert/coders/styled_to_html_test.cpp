@@ -47,6 +47,7 @@ TEST(StyledToHtml, LooksUpFontsAndColours) {
       {"{\\rtf1{\\colortbl ;}\\cf5 a}", "<FONT SIZE=3>a"},
       {"{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\froman{\\*\\panose 02;}Times\\'e9;}}\\f1 a}",
        "<FONT FACE=\"Times&#233;\" SIZE=3>a"},
+      {"{\\rtf1{\\fonttbl{\\f0 Arial;}\n{\\f1 Times;}}\\f1 a}", "<FONT FACE=\"Times\" SIZE=3>a"},
       {"{\\rtf1{\\fonttbl\\f0\\fswiss x\"><b;}\\f0 a}", "<FONT FACE=\"x&quot;&gt;&lt;b\" SIZE=3>a"},
       {"{\\rtf1\\fs999999999999 a}", "<FONT SIZE=7>a"},
   };
