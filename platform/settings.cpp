@@ -32,6 +32,12 @@ std::string Quoted(std::string_view value) {
   return needsQuotes ? '"' + std::string(value) + '"' : std::string(value);
 }
 
+// Users write these files too, with editors that know UTF-8 alone.
+std::string InWindowsText(std::string_view line) {
+  const std::string text = Utf8ToWindows(line);
+  return WindowsToUtf8(text) == line ? text : std::string(line);
+}
+
 // The lines of an INI file, each with its line end.
 class IniText {
  public:
@@ -46,7 +52,8 @@ class IniText {
   std::optional<std::string> Get(std::string_view section, std::string_view key) const {
     const Place place = Find(section, key);
     if (!place.hasKey) return std::nullopt;
-    std::string_view line = lines_[place.line];
+    const std::string text = InWindowsText(lines_[place.line]);
+    const std::string_view line = text;
     std::string_view value = Trimmed(line.substr(line.find('=') + 1));
     if (IsQuoted(value)) value = value.substr(1, value.size() - 2);
     return std::string(value);
@@ -83,7 +90,8 @@ class IniText {
     bool isInside = false;
     size_t end = 0;
     for (size_t i = 0; i < lines_.size(); i++) {
-      const std::string_view line = Trimmed(lines_[i]);
+      const std::string text = InWindowsText(lines_[i]);
+      const std::string_view line = Trimmed(text);
       if (line.starts_with('[')) {
         if (isInside) break;
         isInside = SameName(line.substr(1, line.find(']') - 1), section);

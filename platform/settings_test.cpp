@@ -23,6 +23,14 @@ TEST(Settings, ReadsWhatAUserWrote) {
   EXPECT_EQ(GetPrivateProfileInt("intl", "iTime", 5, "ABSENT.INI"), 5);
 }
 
+// Editors write UTF-8, the programs Windows-1252.
+TEST(Settings, ReadsEachLineWhoeverWroteIt) {
+  TemporaryHome home;
+  const std::string file = home.Write("a.ini", "[Büro]\nprice=5 €\nplace=K\xF6ln\n");
+  EXPECT_EQ(GetPrivateProfileString("B\xFCro", "price", "", file), "5 \x80");
+  EXPECT_EQ(GetPrivateProfileString("B\xFCro", "place", "", file), "K\xF6ln");
+}
+
 TEST(Settings, ChangesOneLineAndKeepsTheOthers) {
   TemporaryHome home;
   const std::string file = home.Write("a.ini", "; mine\n[one]\nkey=old\n\n[two]\nkey = 2");
