@@ -265,6 +265,18 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   return dateTime;
 }
 
+// A fold reads as one blank, whatever blanks stand around it.
+std::string Unfolded(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r";
+  std::string unfolded;
+  for (size_t fold; (fold = text.find('\r')) != std::string_view::npos;) {
+    unfolded += text.substr(0, text.find_last_not_of(kBlanks, fold) + 1);
+    unfolded += ' ';
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks, fold), text.size()));
+  }
+  return unfolded.append(text);
+}
+
 // A quoted string, or atoms and full stops.
 NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   std::string value;
@@ -279,12 +291,31 @@ NodeId ParseTokenValue(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) 
   return NewTextNode(tree, kind, value);
 }
 
-// Many mailers forget the quotes around boundaries with equals signs and file names with blanks.
+// Many mailers forget the quotes around boundaries with equals signs and file names with blanks or
+// parentheses, as in "scan (1).pdf". Only what stands apart behind the value is a comment.
+std::string TakeUnquotedValue(MailLexer& lexer) {
+  std::string value;
+  size_t size = 0;  // without the comments behind it
+  while (!IsFieldEnd(lexer.Token()) && lexer.Token() != ';') {
+    const int16_t token = lexer.Token();
+    const bool isApart = token == TokenBlank || (token == TokenComment && size < value.size());
+    if (IsOneOf(token, {TokenBlank, TokenComment, TokenDomainLiteral})) {
+      value += token == TokenBlank ? " " : Unfolded(lexer.TokenBytes());
+      lexer.NextToken();
+    } else {
+      TakeWord(lexer, value);
+    }
+    if (!isApart) size = value.size();
+  }
+  value.resize(size);
+  return value;
+}
+
 NodeId ParseParameterValue(MailLexer& lexer, SyntaxTree& tree) {
   if (lexer.SkipBlanksAndComments() == TokenQuotedString) {
     return ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode);
   }
-  std::string value = TakePhrase(lexer, {';'}).text;
+  const std::string value = TakeUnquotedValue(lexer);
   if (value.empty()) ThrowHeaderSyntax();
   return NewTextNode(tree, HeaderNodeKind::TextNode, value);
 }
@@ -295,18 +326,6 @@ NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
   lexer.NextToken();
   tree.AddChild(parameter, ParseParameterValue(lexer, tree));
   return parameter;
-}
-
-// A fold reads as one blank, whatever blanks stand around it.
-std::string Unfolded(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r";
-  std::string unfolded;
-  for (size_t fold; (fold = text.find('\r')) != std::string_view::npos;) {
-    unfolded += text.substr(0, text.find_last_not_of(kBlanks, fold) + 1);
-    unfolded += ' ';
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks, fold), text.size()));
-  }
-  return unfolded.append(text);
 }
 
 }  // namespace

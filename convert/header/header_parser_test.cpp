@@ -182,8 +182,9 @@ TEST(HeaderParser, ReadsParameters) {
        "32[1:text/plain](33[1:charset](-1[1:us-ascii]) 33[1:name](-1[1:a \"b\" C:\\x\\y]))"},
       {"text/plain; charset=us-ascii;", "32[1:text/plain](33[1:charset](-1[1:us-ascii]))"},
       {"multipart/mixed; oops; x=; boundary=\"b\"", "32[1:multipart/mixed](33[1:boundary](-1[1:b]))"},
-      {"text/plain; a=--=b:c ; d = my \r file (x) .txt; e==?iso-8859-1?Q?=E9?=",
-       "32[1:text/plain](33[1:a](-1[1:--=b:c]) 33[1:d](-1[1:my file .txt]) 33[1:e](-1[2:\xE9]))"},
+      {"text/plain; a=--=b:c (x) ; d = my \r file [1] (2).txt; e==?iso-8859-1?Q?=E9?=; f=_(1)/2(3) (x) (y)",
+       "32[1:text/plain](33[1:a](-1[1:--=b:c]) 33[1:d](-1[1:my file [1] (2).txt]) 33[1:e](-1[2:\xE9]) "
+       "33[1:f](-1[1:_(1)/2(3)]))"},
       {"text/plain, text/html", "32[1:text/plain]"},
   };
   for (const Case& c : cases) {
