@@ -31,8 +31,9 @@ bool DeleteEarlierCopies(const FileSpec& message) {
 bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   FileSpec text(deadMailFolder, true);
   if (!MakeUniqueFileSpec(text, text, ".TXT")) return false;
-  if (!FlushToDisk(message.file) || !RenameFileSpec(message.file, text)) return false;
+  if (!RenameFileSpec(message.file, text)) return false;
   message.file = text;
+  if (!FlushToDisk(text)) return false;  // with its new name, under which the user finds it
   DeleteEarlierCopies(text);
   return true;
 }
