@@ -5,6 +5,7 @@
 
 #include "convert/coders/encoded_words.h"
 #include "convert/core/errors.h"
+#include "convert/core/str255.h"
 
 namespace lark {
 namespace {
@@ -41,13 +42,18 @@ void Take(MailLexer& lexer, std::string& text) {
   lexer.NextToken();
 }
 
-// The same for a structured value. There a backslash protects the quote or backslash behind it; others stay,
-// because file names from some systems are full of them.
+// The same for a structured value. There a backslash protects the quote or backslash behind it, and other
+// characters that mailers find special. Before letters it stays, because file names from some systems are
+// full of them, and so it does where it may be half of a Japanese character.
 void TakeWord(MailLexer& lexer, std::string& text) {
   if (lexer.Token() != TokenQuotedString) return Take(lexer, text);
-  std::string word = lexer.TokenText();
+  const std::string word = lexer.TokenText();
+  const bool isJapanese = word.find('\x1B') != std::string::npos;
   for (size_t i = 0; i < word.size(); ++i) {
-    bool isPair = word[i] == '\\' && i + 1 < word.size() && (word[i + 1] == '"' || word[i + 1] == '\\');
+    const std::string_view next = std::string_view(word).substr(i + 1, 1);
+    const bool isHalf = isJapanese || (i > 0 && IsShiftJisLead(static_cast<uint8_t>(word[i - 1])));
+    const std::string_view special = isHalf ? "\"\\" : "\"\\(),'";
+    const bool isPair = word[i] == '\\' && !next.empty() && special.find(next) != std::string_view::npos;
     text.push_back(word[isPair ? ++i : i]);
   }
   lexer.NextToken();

@@ -76,6 +76,7 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
   const Case cases[] = {
       {"\"Lee, Ann\" <a@b.org>", "27(-1[1:Lee, Ann] -1[1:a] -1[1:b.org])"},
       {"\"Ann \\\"Al\\\" Lee\" <a@b>", "27(-1[1:Ann \"Al\" Lee] -1[1:a] -1[1:b])"},
+      {"\"O\\'Neil\\, Ann \\(Sales\\) C:\\x\" <a@b>", "27(-1[1:O'Neil, Ann (Sales) C:\\x] -1[1:a] -1[1:b])"},
       {"Ann (x) Lee <a.b@[1.2.3.4]>", "27(-1[1:Ann Lee] -1[1:a.b] -1[1:1.2.3.4])"},
       {"a@b.org (Ann)", "27(-1 -1[1:a] -1[1:b.org])"},
       {"a@b=c, <a@b=c>, d@e", "27(-1 -1[1:a] -1[1:b=c]) 27(-1 -1[1:d] -1[1:e])"},
