@@ -5,6 +5,8 @@
 #include <QResizeEvent>
 #include <algorithm>
 #include <cmath>
+#include <string_view>
+#include <unordered_set>
 
 #include "platform/desktop/display_text.h"
 #include "ticker/ticker_pictures.h"
@@ -30,6 +32,26 @@ TickerPicture PictureOf(const LtViewItem& item) {
   }
 }
 
+// The first item that wasn't there before; mail that was read since is known by its text.
+size_t FindNew(const LtViewList& items, const LtViewList& before) {
+  std::unordered_multiset<std::string_view> known;
+  for (const LtViewItem& item : before) known.insert(item.text);
+  const auto isNew = [&known](const LtViewItem& item) {
+    const auto same = known.find(item.text);
+    if (same == known.end()) return true;
+    known.erase(same);
+    return false;
+  };
+  return static_cast<size_t>(std::ranges::find_if(items, isNew) - items.begin());
+}
+
+// Where an item is after others were taken out; when it is gone too, the place of the next one.
+size_t FindAgain(const LtViewList& items, const LtViewList& before, size_t item) {
+  size_t place = 0;
+  for (size_t i = 0; i < item; ++i) place += place < items.size() && items[place].text == before[i].text;
+  return place;
+}
+
 }  // namespace
 
 LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
@@ -42,13 +64,20 @@ LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
 
 void LkScroll::SetItems(LtViewList items) {
   if (items == items_) return;
-  const auto firstNew = std::ranges::mismatch(items, items_).in1;
-  next_ = firstNew == items.end() ? 0 : static_cast<size_t>(firstNew - items.begin());
+  next_ = FindNew(items, items_);
+  bool goesOn = false;
+  if (next_ == items.size() && !items.empty()) {
+    const size_t first = belt_.front().item;
+    next_ = FindAgain(items, items_, first) % items.size();
+    goesOn = items[next_].text == items_[first].text;
+  }
   items_ = std::move(items);
   belt_.clear();
-  start_ = 0;
-  // The separator follows the last item.
-  if (next_ == 0 && items_.size() > 1 && items_[0].kind == ItemKind::kSeparator) next_ = 1;
+  if (!goesOn) {
+    start_ = 0;
+    // The separator follows the last item.
+    if (next_ == 0 && items_.size() > 1 && items_[0].kind == ItemKind::kSeparator) next_ = 1;
+  }
   FillBelt();
   UpdateTimer();
 }

@@ -65,6 +65,27 @@ TEST_F(LkScrollTest, BeginsWithWhatIsNew) {
   EXPECT_EQ(beginning(Mail()), firstBeginning) << "it is gone";
 }
 
+TEST_F(LkScrollTest, MailThatWasReadOrDeletedIsNotNew) {
+  LtViewList items = Mail();
+  items.emplace_back(MailEntry{"Minutes", "Bob Ray", 3, false});
+  strip_.SetItems(items);
+  for (int i = 0; i < 30; ++i) strip_.Step();
+  const auto inView = [this] { return Picture().copy(20, 0, 40, 24); };  // without the first envelope
+  const QImage before = inView();
+  items[1].isRead = true;
+  items.pop_back();
+  strip_.SetItems(items);
+  EXPECT_EQ(inView(), before) << "the belt goes on";
+
+  items.erase(items.begin() + 1);
+  const LtViewItem newMail(MailEntry{"Now!", "Bob Ray", 3, false});
+  items.push_back(newMail);
+  strip_.SetItems(items);
+  const QImage withNewMail = Picture().copy(0, 0, 60, 24);
+  strip_.SetItems({newMail});
+  EXPECT_EQ(withNewMail, Picture().copy(0, 0, 60, 24));
+}
+
 TEST_F(LkScrollTest, OneLineFillsTheStrip) {
   strip_.SetItems({{ItemKind::kNotice, "Hi"}});
   const QImage picture = Picture();
