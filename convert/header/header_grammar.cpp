@@ -1,8 +1,10 @@
 #include "convert/header/header_grammar.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 
+#include "convert/coders/charset_registry.h"
 #include "convert/coders/encoded_words.h"
 #include "convert/core/errors.h"
 #include "convert/core/str255.h"
@@ -317,26 +319,48 @@ std::string TakeUnquotedValue(MailLexer& lexer) {
   return value;
 }
 
-NodeId ParseParameterValue(MailLexer& lexer, SyntaxTree& tree) {
+std::string TakeParameterValue(MailLexer& lexer) {
+  std::string value;
   if (lexer.SkipBlanksAndComments() == TokenQuotedString) {
-    return ParseTokenValue(lexer, tree, HeaderNodeKind::TextNode);
+    TakeWord(lexer, value);
+    return value;
   }
-  const std::string value = TakeUnquotedValue(lexer);
+  value = TakeUnquotedValue(lexer);
   if (value.empty()) ThrowHeaderSyntax();
-  return NewTextNode(tree, HeaderNodeKind::TextNode, value);
+  return value;
 }
 
 NodeId ParseParameter(MailLexer& lexer, SyntaxTree& tree) {
-  NodeId parameter = ParseTokenValue(lexer, tree, HeaderNodeKind::ParameterNode);
+  const NodeId parameter = ParseTokenValue(lexer, tree, HeaderNodeKind::ParameterNode);
   Expect(lexer, '=');
   lexer.NextToken();
-  tree.AddChild(parameter, ParseParameterValue(lexer, tree));
+  const std::string value = TakeParameterValue(lexer);
+  // An asterisk marks a value that is coded in its own way or a piece of one. An encoded word may go on in
+  // the next piece.
+  const bool isPiece = ConstCharsetText(tree.NodeText(parameter)).ToMacString().FindChar('*') != 0;
+  const NodeId node =
+      isPiece ? tree.NewNode(HeaderNodeKind::TextNode) : NewTextNode(tree, HeaderNodeKind::TextNode, value);
+  if (isPiece) SetRawText(tree, node, value);
+  tree.AddChild(parameter, node);
   return parameter;
 }
 
 }  // namespace
 
 void ThrowHeaderSyntax() { throw vello_failure(1, FourChars("MPrs")); }
+
+void SetRawText(SyntaxTree& tree, NodeId node, std::string_view rawText) {
+  constexpr size_t kLongestRun = 253;
+  std::array<char, 8192> block;
+  CharsetText text(block.data(), block.size());
+  text.Clear();
+  while (!rawText.empty() && text.RoomFor(kCharsetUsAscii) > 0) {
+    std::string_view run = rawText.substr(0, std::min(kLongestRun, text.RoomFor(kCharsetUsAscii)));
+    text.AppendRun(run, kCharsetUsAscii);
+    rawText.remove_prefix(run.size());
+  }
+  tree.SetNodeText(node, text.Packed());
+}
 
 NodeId ParseAddressList(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind kind) {
   return ParseAddresses(lexer, tree, kind, 0);

@@ -37,6 +37,9 @@ enum class Blanks { kKeep, kCollapse };
 enum class Quotes { kKeep, kDrop };
 std::string ParseText(MailLexer& lexer, Blanks blanks, Quotes quotes = Quotes::kDrop);
 
+// Gives a node its text as it came, with its encoded words, up to the size of a block.
+void SetRawText(SyntaxTree& tree, NodeId node, std::string_view rawText);
+
 [[noreturn]] void ThrowHeaderSyntax();
 
 }  // namespace lark

@@ -1,7 +1,5 @@
 #include "convert/header/header_parser.h"
 
-#include <algorithm>
-#include <array>
 #include <string>
 
 #include "convert/coders/charset_registry.h"
@@ -72,23 +70,12 @@ std::string TakeFieldName(MailLexer& lexer) {
   return name;
 }
 
-// Most values fit a short string once they are decoded. A longer one is kept as it came, up to the size of a
-// block.
+// Most values fit a short string once they are decoded. A longer one is kept as it came.
 void SetExtensionValue(SyntaxTree& tree, NodeId node, std::string_view rawText) {
   constexpr size_t kAlmostFull = CharsetString::kCapacity - 4;
-  constexpr size_t kLongestRun = 253;
   CharsetString decoded = DecodeEncodedWords(rawText);
   if (decoded.Text().TotalSize() < kAlmostFull) return tree.SetNodeText(node, decoded.Text().Packed());
-
-  std::array<char, 8192> block;
-  CharsetText text(block.data(), block.size());
-  text.Clear();
-  while (!rawText.empty() && text.RoomFor(kCharsetUsAscii) > 0) {
-    std::string_view run = rawText.substr(0, std::min(kLongestRun, text.RoomFor(kCharsetUsAscii)));
-    text.AppendRun(run, kCharsetUsAscii);
-    rawText.remove_prefix(run.size());
-  }
-  tree.SetNodeText(node, text.Packed());
+  SetRawText(tree, node, rawText);
 }
 
 NodeId ParseExtensionField(MailLexer& lexer, SyntaxTree& tree, std::string_view name) {

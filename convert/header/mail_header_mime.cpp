@@ -140,12 +140,29 @@ std::string PercentDecoded(std::string_view text) {
   return decoded;
 }
 
+// Text that doesn't tell its charset stays as it came.
+std::string MacText(ConstCharsetText packed) {
+  std::string text;
+  for (CharsetRun run = packed.FirstRun(); !run.IsEnd(); run.Next()) {
+    if (run.CharsetCode() == kCharsetUsAscii) {
+      text += run.Text();
+      continue;
+    }
+    CharsetString part;
+    part.AssignText(run.Text(), run.CharsetCode());
+    text += part.Text().ToMacString().View();
+  }
+  return text;
+}
+
+std::string MacTextFromWords(std::string_view text) { return MacText(DecodeEncodedWords(text).Text()); }
+
 // Of a text such as "utf-8'en'na\xC3\xAFve.txt".
 std::string MacTextFromExtended(std::string_view extended) {
   const size_t charsetEnd = extended.find('\'');
   const size_t languageEnd = extended.find('\'', charsetEnd + 1);
   if (charsetEnd == std::string_view::npos || languageEnd == std::string_view::npos) {
-    return std::string(extended);
+    return MacTextFromWords(extended);
   }
   uint8_t charset = CharsetCodeFromName(extended.substr(0, charsetEnd));
   std::string text(extended.substr(languageEnd + 1));
@@ -169,21 +186,11 @@ std::string MailHeader::GetFileName() const {
 }
 
 std::string MailHeader::GetMacParam(HeaderNodeKind kind, std::string_view name) const {
-  std::string text;
-  for (CharsetRun run = ParamText(kind, name).FirstRun(); !run.IsEnd(); run.Next()) {
-    if (run.CharsetCode() == kCharsetUsAscii) {
-      text += run.Text();
-      continue;
-    }
-    CharsetString part;
-    part.AssignText(run.Text(), run.CharsetCode());
-    text += part.Text().ToMacString().View();
-  }
-  return text;
+  return MacText(ParamText(kind, name));
 }
 
 std::string MailHeader::GetExtendedParam(HeaderNodeKind kind, const std::string& name) const {
-  std::string whole = GetParam(kind, name + "*");
+  std::string whole = GetMacParam(kind, name + "*");
   if (!whole.empty()) return MacTextFromExtended(PercentDecoded(whole));
 
   constexpr int kMostPieces = 20;
@@ -191,12 +198,12 @@ std::string MailHeader::GetExtendedParam(HeaderNodeKind kind, const std::string&
   bool isExtended = false;
   for (int number = 0; number < kMostPieces; ++number) {
     const std::string pieceName = name + "*" + std::to_string(number);
-    const std::string plain = GetParam(kind, pieceName), coded = GetParam(kind, pieceName + "*");
+    const std::string plain = GetMacParam(kind, pieceName), coded = GetMacParam(kind, pieceName + "*");
     if (plain.empty() && coded.empty()) break;
     isExtended |= !coded.empty();
     text += plain.empty() ? PercentDecoded(coded) : plain;
   }
-  return isExtended ? MacTextFromExtended(text) : text;
+  return isExtended ? MacTextFromExtended(text) : MacTextFromWords(text);
 }
 
 }  // namespace lark

@@ -102,12 +102,18 @@ TEST(MailHeader, ReadsFileNamesAsMailersWriteThem) {
       {"Content-Disposition: x; filename*0=\"it's \"; filename*1=\"bob's\"; filename*3=no", "it's bob's"},
       {"Content-Disposition: x; filename*0*=iso-8859-1'fr'%E9; filename*1=t; filename*2*=%E9", "\x8Et\x8E"},
       {"Content-Disposition: x; filename*=koi8-r''%C1.doc", "?.doc"},
+      {"Content-Disposition: x; filename*0=\"=?utf-8?B?w6l0w\"; filename*1=\"6k=?=.txt\"", "\x8Et\x8E.txt"},
+      {"Content-Disposition: x; filename*0=\xC3\xA9; filename*1=t.txt", "\x8Et.txt"},
+      {"Content-Disposition: x; filename*=\xC3\xA9t.txt", "\x8Et.txt"},
       {"Content-Disposition: x; filename*=''", ""},
       {"Subject: x", ""},
   };
   for (const Case& c : cases) {
     EXPECT_EQ(Parse(std::string(c.fields) + "\r\r")->GetFileName(), c.name) << c.fields;
   }
+  std::string longName = "Content-Disposition: x; filename*=utf-8''";
+  for (int i = 0; i < 60; ++i) longName += "%C3%A9";
+  EXPECT_EQ(Parse(longName + ".txt\r\r")->GetFileName(), std::string(60, '\x8E') + ".txt");
 }
 
 TEST(MailHeader, FindsParametersWithoutRegardToCase) {
