@@ -275,6 +275,24 @@ Content-Disposition: inline
 --b--
 )",
      "a <a@x.org>\nNames\nstyled [Hello Ann]\n"},
+    {"an alternative without a word behind the text",
+     R"(From: a@x.org
+Subject: Report
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/plain
+
+All went well
+--b
+Content-Type: text/html
+Content-Transfer-Encoding: base64
+
+DQog
+--b--
+)",
+     "a <a@x.org>\nReport\n[All went well]\n"},
     {"an invitation that is attached as well",
      R"(From: a@x.org
 Subject: Lunch

@@ -41,6 +41,16 @@ bool IsMessageText(const CMailPart& part) {
          part.Is("application", "larkspire") || part.type == "multipart";
 }
 
+bool IsBlankText(const CMailPart& part) {
+  if (part.type != "text" || !part.decodedStream) return false;
+  bool isBlank = true;
+  for (std::string_view block; isBlank && !(block = part.decodedStream->TakeBlock()).empty();) {
+    isBlank = block.find_first_not_of(" \t\r\n") == std::string_view::npos;
+  }
+  part.decodedStream->Reset();
+  return isBlank;
+}
+
 // Some mailers put files among the alternatives of the text. No other form holds what an invitation does.
 bool IsFileAmongAlternatives(const CMailPart& part) {
   if (part.Is("application", "larkspire")) return false;
@@ -183,10 +193,11 @@ bool PartTreeReader::IsAtDelimiter() {
   return LevelOfBoundaryLine(line, boundaries_) > 0;
 }
 
-// The last alternative of a kind that we can show wins.
+// The last alternative of a kind that we can show wins, unless there is nothing in it.
 void PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
                                        std::unique_ptr<CMailPart> candidate) {
   if (choice && !choice->type.empty() && !IsMessageText(*candidate)) return;
+  if (choice && IsBlankText(*candidate)) return;
   if (choice && choice->Is("text", "html") && candidate->Is("application", "larkspire")) {
     textPart_.Keep(std::move(choice));
   }
