@@ -106,6 +106,15 @@ bool IsQuoteMark(std::string_view text, size_t at) {
   return text[at] == '"' && (at == 0 || text[at - 1] != '\\');
 }
 
+// The first bar. Where letters may be Shift-JIS pairs, half of one is none.
+size_t FindBar(std::string_view name, bool hasPairs) {
+  for (size_t i = 0; i < name.size(); ++i) {
+    if (name[i] == '|') return i;
+    if (hasPairs && IsShiftJisLead(static_cast<uint8_t>(name[i]))) ++i;
+  }
+  return std::string_view::npos;
+}
+
 std::string StripEnclosingQuotes(std::string_view text) {
   if (!text.starts_with('"')) return std::string(text);
   bool inside = true;
@@ -175,11 +184,7 @@ AddressList AppendAddressEntries(const HeaderAddressList& addresses, uint8_t typ
 
 std::string StoredNameToDisplay(std::string_view storedName, std::string_view separator,
                                 uint8_t nameCharset) {
-  size_t bar = storedName.find('|');
-  while (nameCharset == kCharsetIso2022Jp && bar != std::string_view::npos && bar > 0 &&
-         IsShiftJisLead(static_cast<uint8_t>(storedName[bar - 1]))) {
-    bar = storedName.find('|', bar + 1);
-  }
+  const size_t bar = FindBar(storedName, nameCharset == kCharsetIso2022Jp);
   if (bar == std::string_view::npos) return std::string(storedName);
   std::string_view family = storedName.substr(0, bar);
   std::string display(storedName.substr(bar + 1));
@@ -201,11 +206,11 @@ std::string DisplayNameToStored(std::string_view displayName) {
 // would turn it around when it is read.
 std::string StoredName(const AddressEntry& entry) {
   std::string name = entry.GetNameAsMacString().Text();
-  if (name.size() > kNameLength) name.resize(name.find_last_not_of(' ', kNameLength - 1) + 1);
-  for (size_t i = 0; i < name.size(); ++i) {
-    const bool isTrail = i > 0 && IsShiftJisLead(static_cast<uint8_t>(name[i - 1]));
-    if (name[i] == '|' && !isTrail) name[i] = '/';
+  if (name.size() > kNameLength) {
+    name.resize(ShiftJisCut(name, kNameLength));
+    name.resize(name.find_last_not_of(' ') + 1);
   }
+  for (size_t bar; (bar = FindBar(name, true)) != name.npos;) name[bar] = '/';
   return DisplayNameToStored(name);
 }
 

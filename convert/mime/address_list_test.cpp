@@ -48,6 +48,7 @@ TEST(AddressList, TurnsNamesAroundForStorage) {
   EXPECT_EQ(StoredNameToDisplay("|Ann", " ", kCharsetLatin1), "Ann");
   EXPECT_EQ(StoredNameToDisplay("Dupr\x8E|Ann", " ", kCharsetLatin1), "Ann Dupr\x8E");
   EXPECT_EQ(StoredNameToDisplay("\x83|x|Ann", " ", kCharsetIso2022Jp), "Ann \x83|x");
+  EXPECT_EQ(StoredNameToDisplay("\x8C\x92|x", " ", kCharsetIso2022Jp), "x \x8C\x92");
 }
 
 TEST(AddressList, KeepsTheOrderOfNamesThatDontFit) {
@@ -55,6 +56,12 @@ TEST(AddressList, KeepsTheOrderOfNamesThatDontFit) {
       Stored({Entry("Notifications about your order at Example", "a@b"), Entry("Anna | Firma", "a@b")}));
   EXPECT_EQ(back.at(0).GetNameAsMacString(), "Notifications about your order");
   EXPECT_EQ(back.at(1).GetNameAsMacString(), "Anna / Firma");
+}
+
+TEST(AddressList, SplitsNoJapaneseLetterOfANameThatDoesntFit) {
+  std::string name = "ab \x8C\x92 ";
+  for (int i = 0; i < 15; ++i) name += "\x8C\x92";
+  EXPECT_EQ(StoredName(Entry(name, "a@b")), name.substr(3, 27) + "|ab");
 }
 
 TEST(AddressList, StoresARecordAsTheClientReadsIt) {
