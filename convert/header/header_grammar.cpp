@@ -268,7 +268,12 @@ NodeId ParseDateTime(MailLexer& lexer, SyntaxTree& tree) {
   add(ParseAtom(lexer));  // year
   add(ParseTimeOfDay(lexer));
   // A time without a zone counts as UTC.
-  add(IsFieldEnd(lexer.SkipBlanksAndComments()) ? "" : ParseAtom(lexer));
+  std::string zone = IsFieldEnd(lexer.SkipBlanksAndComments()) ? "" : ParseAtom(lexer);
+  if (lexer.Token() == ':') {  // some mailers write "+01:00"
+    lexer.NextToken();
+    if (lexer.Token() == TokenAtom) Take(lexer, zone);
+  }
+  add(zone);
   lexer.SkipBlanksAndComments();
   return dateTime;
 }

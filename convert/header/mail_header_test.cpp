@@ -44,6 +44,8 @@ TEST(MailHeader, ReadsTheDatesThatMailersWrite) {
       {"1 Feb 2001 01:05 J", {2001, 2, 1, 1, 5, 0, 0}},
       {"1 Feb 2001 01:05 +ab00", {2001, 2, 1, 1, 5, 0, 0}},
       {"1 Feb 2001 01:05", {2001, 2, 1, 1, 5, 0, 0}},
+      {"1 Feb 2001 01:05 +05:30", {2001, 2, 1, 1, 5, 0, 330}},
+      {"1 Feb 2001 01:05 UT:", {2001, 2, 1, 1, 5, 0, 0}},
   };
   for (const Case& c : cases) {
     auto header = Parse("Date: " + std::string(c.text) + "\r\r");
