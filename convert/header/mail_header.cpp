@@ -215,6 +215,8 @@ DateRecord MailHeader::GetDate(size_t position) const {
   date.day = ToShort(NodeNumber(NthChild(dateTime, 1)));
   NodeTime(NthChild(dateTime, 4), date.hour, date.minute, date.second);
   date.zone = ToShort(NodeZoneOffset(NthChild(dateTime, 5)));
+  const bool exists = date.ToSeconds() != 0;
+  if (!exists) ThrowMacError(kMacFailure);
   return date;
 }
 

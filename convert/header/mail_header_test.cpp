@@ -55,8 +55,9 @@ TEST(MailHeader, ReadsTheDatesThatMailersWrite) {
 }
 
 TEST(MailHeader, RefusesWhatIsNoDate) {
-  for (const char* text : {"9 June 1998 13:05 GMT", "8a Dec 1998 13:05 GMT", "9 Dec 99999 13:05 GMT",
-                           "9 Dec 1998 9:5 GMT", "9 Dec 1998 ab:cd GMT", "- Dec 1998 13:05 GMT"}) {
+  for (const char* text :
+       {"9 June 1998 13:05 GMT", "8a Dec 1998 13:05 GMT", "9 Dec 99999 13:05 GMT", "9 Dec 1998 9:5 GMT",
+        "9 Dec 1998 ab:cd GMT", "- Dec 1998 13:05 GMT", "31 Feb 1998 13:05 GMT", "9 Dec 1998 24:00 GMT"}) {
     EXPECT_THROW(Parse("Date: " + std::string(text) + "\r\r")->GetDate(1), mac_error) << text;
   }
   EXPECT_THROW(Parse("Subject: x\r\r")->GetDate(1), mac_error);
