@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "formeditor/base_ole_obj.h"
 #include "formeditor/form_test_support.h"
 
 namespace lark {
@@ -140,6 +141,22 @@ TEST_F(DrawingTest, PicturesComeBackAsTheyWere) {
     EXPECT_EQ(Paint(DrawTarget::kScreen), before);
     while (form_.GetObjects().size() > 1) form_.RemoveObject(form_.GetObjects().front().get());
   }
+}
+
+TEST_F(DrawingTest, NothingVanishesUnderTheTilesOfAPicture) {
+  const TemporaryHome home;
+  Add<CStaticText>(form_, {60, 10, 100, 20});   // beside the picture
+  Add<CEditText>(form_, {10, 52, 100, 16});     // below
+  Add<CRectangleShape>(form_, {6, 6, 48, 38});  // around it
+  ASSERT_TRUE(Add<CPicture>(form_, {10, 10, 0, 0}).LoadBitmap(WritePicture(home, {33, 30})));
+  QImage white(40, 10, QImage::Format_RGB32);
+  white.fill(Qt::white);
+  form_.AddObject(std::make_unique<CBaseOleObj>(form_, QPoint(118, 50), white));
+  Add<CStaticText>(form_, {160, 60, 40, 20});
+  form_.MoveToBack(form_.GetObjects().back().get());
+  const QImage before = Paint(DrawTarget::kScreen);
+  ASSERT_TRUE(form_.DoSave(home.Path("form.frm")) && form_.OnOpenDocument(home.Path("form.frm")));
+  EXPECT_EQ(Paint(DrawTarget::kScreen), before);
 }
 
 }  // namespace

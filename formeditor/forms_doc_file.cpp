@@ -1,3 +1,4 @@
+#include <QSet>
 #include <algorithm>
 #include <numeric>
 #include <utility>
@@ -33,6 +34,23 @@ void ShowError(FormString text, FormString caption) {
   MessageBox(kNoWindow, LoadString(text), LoadString(caption), kBoxOk | kBoxIconExclamation);
 }
 
+// Where a picture ends inside a tile, the rest of the tile would hide what stands beside the picture.
+void ClearTileEnds(const CLKFormsDoc::ObjectList& objects) {
+  std::vector<CPicture*> tiles;
+  QSet<QPoint> corners;
+  for (const std::unique_ptr<CBaseObject>& object : objects) {
+    auto* tile = dynamic_cast<CPicture*>(object.get());
+    if (!tile) continue;
+    tiles.push_back(tile);
+    corners.insert(tile->GetBounds().topLeft());
+  }
+  for (CPicture* tile : tiles) {
+    const QRect bounds = tile->GetBounds();
+    tile->ClearEnds(!corners.contains({RightEdge(bounds), bounds.top()}),
+                    !corners.contains({bounds.left(), BottomEdge(bounds)}));
+  }
+}
+
 }  // namespace
 
 bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
@@ -43,6 +61,7 @@ bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
     const FrmHeader header = FrmHeader::Read(file);
     file.Long();  // the length of what follows
     objects_ = ReadObjects(file);
+    ClearTileEnds(objects_);
     BringSubjectForward();
     place_.title = header.GetTitle();
   } catch (const data_corrupt&) {

@@ -40,9 +40,16 @@ bool CPicture::LoadBitmap(const QString& hostPath) {
   const QImage image = MakeMonochrome(read, read.size());
   if (image.isNull() || std::max(image.width(), image.height()) > kMaxPictureSide) return false;
   image_ = image;
+  opaque_ = image.size();
   SetBounds({GetBounds().topLeft(), image.size()});
   Changed();
   return true;
+}
+
+void CPicture::ClearEnds(bool atRight, bool atBottom) {
+  const QSize black = SizeOfBlackPart(image_);
+  if (atRight) opaque_.setWidth(black.width());
+  if (atBottom) opaque_.setHeight(black.height());
 }
 
 // Readers stretch a whole tile into its rectangle: a smaller picture would shrink in it.
@@ -50,7 +57,15 @@ bool CPicture::IsTile() const { return image_.size() == QSize(kTileSize, kTileSi
 
 int CPicture::GetRecordCount() const { return IsTile() ? 1 : CountTiles(GetBounds().size()); }
 
-void CPicture::Draw(QPainter& painter, DrawTarget) const { painter.drawImage(GetBounds(), image_); }
+void CPicture::Draw(QPainter& painter, DrawTarget) const {
+  if (opaque_.isEmpty()) return;
+  const QRectF bounds = GetBounds();
+  painter.save();
+  painter.translate(bounds.topLeft());
+  painter.scale(bounds.width() / image_.width(), bounds.height() / image_.height());
+  painter.drawImage(QPoint(0, 0), image_, QRect({0, 0}, opaque_));
+  painter.restore();
+}
 
 void CPicture::Write(BigEndianWriter& file) {
   if (IsTile()) {
@@ -62,18 +77,21 @@ void CPicture::Write(BigEndianWriter& file) {
 
 void CPicture::Read(BigEndianReader& file) {
   image_ = ReadTile(file);
+  opaque_ = image_.size();
   Changed();
 }
 
 void CPicture::Serialize(QDataStream& stream) const {
   CBaseObject::Serialize(stream);
   WriteClipboardPicture(stream, image_);
+  stream << opaque_;
 }
 
 void CPicture::Deserialize(QDataStream& stream) {
   CBaseObject::Deserialize(stream);
   image_ = ReadClipboardPicture(stream, QImage::Format_Mono);
   image_.setColorTable(MonochromeColors());
+  stream >> opaque_;
 }
 
 }  // namespace lark

@@ -8,8 +8,8 @@
 
 namespace lark {
 
-// A black-and-white picture, stretched into its bounds. One of 32 x 32 pixels is stored as it is; any other at
-// the size that it has on the form, in tiles of 32 x 32, each of which comes back as a picture.
+// A black-and-white picture, stretched into its bounds. One of 32 x 32 pixels is stored as it is; any other
+// at the size that it has on the form, in tiles of 32 x 32, each of which comes back as a picture.
 class CPicture : public CBaseObject {
  public:
   CPicture(CLKFormsDoc& document, const QRect& bounds);
@@ -21,6 +21,9 @@ class CPicture : public CBaseObject {
   bool LoadFromBitmapFile();
   // The same for a file on the host's disk.
   bool LoadBitmap(const QString& hostPath);
+
+  // The white at the right or at the bottom hides nothing from now on.
+  void ClearEnds(bool atRight, bool atBottom);
 
   const QImage& GetImage() const { return image_; }
 
@@ -36,6 +39,7 @@ class CPicture : public CBaseObject {
   bool IsTile() const;
 
   QImage image_;
+  QSize opaque_;  // how much of the image
 };
 
 }  // namespace lark

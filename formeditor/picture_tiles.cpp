@@ -40,6 +40,16 @@ QImage MakeMonochrome(const QImage& picture, const QSize& size) {
   return result;
 }
 
+QSize SizeOfBlackPart(const QImage& monochrome) {
+  QSize size(0, 0);
+  for (int y = 0; y < monochrome.height(); ++y) {
+    for (int x = 0; x < monochrome.width(); ++x) {
+      if (monochrome.pixelIndex(x, y) == 1) size = size.expandedTo({x + 1, y + 1});
+    }
+  }
+  return size;
+}
+
 int CountTiles(const QSize& pictureSize) {
   return TilesAlong(pictureSize.width()) * TilesAlong(pictureSize.height());
 }

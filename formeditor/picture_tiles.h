@@ -14,9 +14,12 @@ inline constexpr int kMaxPictureSide = 32767;
 // White and black: what the bits 0 and 1 of a picture mean.
 QList<QRgb> MonochromeColors();
 
-// The picture as it shows at this size: black where a pixel is nearer to black than to white, white where it is
-// transparent. Answers a picture of QImage::Format_Mono, whose bits are those of form files.
+// The picture as it shows at this size: black where a pixel is nearer to black than to white, white where it
+// is transparent. Answers a picture of QImage::Format_Mono, whose bits are those of form files.
 QImage MakeMonochrome(const QImage& picture, const QSize& size);
+
+// From the corner up to the last black pixels.
+QSize SizeOfBlackPart(const QImage& monochrome);
 
 int CountTiles(const QSize& pictureSize);
 
