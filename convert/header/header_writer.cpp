@@ -16,7 +16,8 @@ namespace {
 
 constexpr std::string_view kItemFold = ",\r    ";
 constexpr std::string_view kParameterFold = ";\r    ";
-constexpr std::string_view kQuotedCharacters = "@\"()[\\]:;<=>,-.";
+constexpr std::string_view kQuotedInPhrases = "@\"()[\\]:;<=>,-.";
+constexpr std::string_view kQuotedInParameters = "@\"()[\\]:;<=>,-. '/?";
 
 void BlankControlBytes(char* begin, char* end) {
   std::replace_if(
@@ -46,10 +47,9 @@ void WriteQuotedString(ByteBuffer& out, std::string_view text) {
   out.PutByte('"');
 }
 
-void WriteAtomOrQuoted(ByteBuffer& out, std::string text, bool blankForcesQuoting) {
+void WriteAtomOrQuoted(ByteBuffer& out, std::string text, std::string_view quotedCharacters) {
   bool isAtom = std::all_of(text.begin(), text.end(), [=](uint8_t c) {
-    return c >= ' ' && c < 0x7F && kQuotedCharacters.find(static_cast<char>(c)) == std::string_view::npos &&
-           !(c == ' ' && blankForcesQuoting);
+    return c >= ' ' && c < 0x7F && quotedCharacters.find(static_cast<char>(c)) == std::string_view::npos;
   });
   BlankControlBytes(text.data(), text.data() + text.size());
   isAtom ? out.Write(text) : WriteQuotedString(out, text);
@@ -92,7 +92,7 @@ void WriteRuns(const SyntaxTree& tree, ByteBuffer& out, NodeId node, WritePlain 
 
 void WritePhrase(const SyntaxTree& tree, ByteBuffer& out, NodeId node) {
   WriteRuns(tree, out, node,
-            [&out](std::string_view text) { WriteAtomOrQuoted(out, std::string(text), false); });
+            [&out](std::string_view text) { WriteAtomOrQuoted(out, std::string(text), kQuotedInPhrases); });
 }
 
 // The stored text changes with what is written.
@@ -171,7 +171,7 @@ void WriteContentType(SyntaxTree& tree, ByteBuffer& out, NodeId field) {
     const std::string value = PlainText(tree, tree.NthChild(parameter, 1));
     out.Write(name + '=');
     // An asterisk marks a percent-encoded value. Readers refuse quotes around those.
-    name.ends_with('*') ? out.Write(value) : WriteAtomOrQuoted(out, value, true);
+    name.ends_with('*') ? out.Write(value) : WriteAtomOrQuoted(out, value, kQuotedInParameters);
   }
 }
 

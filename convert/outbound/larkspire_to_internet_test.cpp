@@ -349,6 +349,16 @@ TEST(LarkspireToInternet, NamesEnclosuresForItsOwnKindAndForOthers) {
   EXPECT_EQ(OutgoingMail().Convert(message, {.textCharset = 25}).find("name*"), std::string::npos);
 }
 
+TEST(LarkspireToInternet, NamesEnclosuresWithoutAnExtension) {
+  OutboxMessage message;
+  message.files = {{"Who's?", FourChars("TEXT"), FourChars("ttxt"), "data", ""}};
+  OutgoingMail mail;
+  mail.Send(message, {.fileFormat = kDataForkOnly});
+  EXPECT_EQ(mail.Arrived().front(),
+            "multipart/mixed\n text/plain us-ascii quoted-printable [Hi there|]\n"
+            " text/plain base64 name=Who's? [data]\n");
+}
+
 TEST(LarkspireToInternet, GivesBoundariesOfWhichNoneBeginsAnother) {
   LarkspireToInternet converter;
   std::vector<std::string> names;
