@@ -188,6 +188,7 @@ void SendSessionEndTo(WindowHandle window) {
   if (sessionEndReceiver.exchange(window) != kNoWindow) return;
   sessionEndSignals = eventfd(0, EFD_CLOEXEC);
   std::thread(ForwardSessionEnds).detach();
+  signal(SIGPIPE, SIG_IGN);
   for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);

@@ -96,7 +96,7 @@ constexpr uint32_t kScRestore = 0xF120;
 
 // Log-off, shutdown and Ctrl+C end a program wherever it is (SIGTERM, SIGHUP, SIGINT). From this call on they
 // send the window WM_ENDSESSION instead, and the program is to end itself. Once the window is gone, they end
-// the program as before.
+// the program as before. Nor does it end any more because nobody reads what it writes to standard error.
 void SendSessionEndTo(WindowHandle window);
 
 }  // namespace lark

@@ -197,6 +197,11 @@ TEST_F(RelayTest, EndsInOrderWithTheSessionWhateverRuns) {
   EXPECT_EQ(exitCode, 0);
 }
 
+TEST_F(RelayTest, LivesOnWhenNobodyReadsItsMessages) {
+  ann_.system.workOnline = false;
+  EXPECT_EQ(Run([](DesktopClient&) { std::raise(SIGPIPE); }), 0);
+}
+
 // The desktop asks before it ends the session.
 TEST_F(RelayTest, HoldsUpALogOffOnlyForMailOnItsWay) {
   const auto mayLogOff = [] {
