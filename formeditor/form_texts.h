@@ -47,8 +47,8 @@ inline const StringTable kFormStrings{
      "another application. Try selecting a different form."},
     {33481, "Arial"},
     {33490,
-     "The form could not be saved.\nThe disk may be full, or you may not be allowed to write to the folder. "
-     "What was saved before is unchanged."},
+     "The form could not be saved.\nThe disk may be full, or you may not be allowed to write there. What "
+     "was saved before is unchanged."},
     {33491,
      "The form could not be saved: its pictures are too large to travel in a message.\nPlease make them "
      "smaller or remove some of them."},

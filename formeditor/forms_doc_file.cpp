@@ -154,8 +154,11 @@ bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
     ShowError(FormString::kPicturesTooLarge, FormString::kSaveErrorCaption);
     return false;
   }
+  // The new file only needs a folder that can be written to.
+  const std::optional<FileInfo> old = GetFileInfo(place.path);
+  const bool isProtected = old && old->isReadOnly;
   const unsigned mode = place.access == FormAccess::kShared ? kForAllUsers : kForOwner;
-  if (WriteWholeFile(place.path, *file, mode) != FileError::kNone) {
+  if (isProtected || WriteWholeFile(place.path, *file, mode) != FileError::kNone) {
     ShowError(FormString::kSaveFailed, FormString::kSaveErrorCaption);
     return false;
   }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "convert/full_disk_test_support.h"
 #include "formeditor/base_ole_obj.h"
 #include "formeditor/form_test_support.h"
@@ -170,6 +172,10 @@ TEST_F(FormFileTest, LeavesTheOldFileWhenASaveFails) {
   }
   boxes_.Expect("The disk may be full", kAnswerOk);
   EXPECT_FALSE(form.DoSave(home_.Path("no folder\\order.frm")));
+
+  std::filesystem::permissions(HostPath(path), std::filesystem::perms::owner_read);
+  boxes_.Expect("you may not be allowed to write", kAnswerOk);
+  EXPECT_FALSE(form.DoSave(path)) << "somebody protected it";
 
   // 16 x 16 tiles: more than a message can carry.
   Add<CPicture>(form, {0, 0, 0, 0}).LoadBitmap(WritePicture(home_, {500, 500}));
