@@ -65,6 +65,10 @@ TEST(InternetToLarkspire, TellsOfAMessageThatWasNotFetchedWhole) {
   EXPECT_NE(mail.Convert().Body().find("Size of Message: 3072K"), std::string::npos);
   EXPECT_EQ(mail.Reader().OpenStyledText(), nullptr) << "it would hide the notice";
   EXPECT_EQ(mail.Reader().EnclosureCount(), 1) << "the header alone";
+
+  InboundMail scan("Subject: Big\nContent-Type: application/pdf; name=scan.pdf\n\n");
+  scan.Params().largeMessage = true;
+  EXPECT_EQ(scan.Convert().Reader().EnclosureCount(), 1) << "an empty scan.pdf would look damaged";
 }
 
 TEST(InternetToLarkspire, KeepsTextFilesByteForByte) {

@@ -5,6 +5,7 @@
 #include "convert/coders/byte_converter.h"
 #include "convert/coders/rtf_to_plain.h"
 #include "convert/coders/text_to_rtf.h"
+#include "convert/core/conversion_params.h"
 #include "convert/core/errors.h"
 #include "convert/desktopmsg/notice_texts.h"
 #include "convert/desktopmsg/write_lk_remote.h"
@@ -79,7 +80,8 @@ DirectoryRecord WriteDesktopMessage(VELLO_File& output, const DesktopMessagePart
     WriteFormAndText(writer, message);
   }
   if (message.headerText) EncloseText(writer, "RFC_822_Header.txt", *message.headerText);
-  if (message.parts) EncloseFiles(writer, message);
+  const bool hasOnlyHeader = GetLargeMessageFlag();
+  if (message.parts && !hasOnlyHeader) EncloseFiles(writer, message);
   writer.Finish();
   return writer.FinishHeaderRecord();
 }
