@@ -69,6 +69,25 @@ void DecodeLine(std::string_view line, size_t count, OutputBlock& out) {
   out.Advance(start + count);
 }
 
+// Three or four octal digits and a blank. Stops at the first byte that doesn't fit.
+bool TakeMode(ByteStream& text) {
+  int digits = 0;
+  while (!text.AtEnd() && text.PeekByte() >= '0' && text.PeekByte() <= '7') {
+    text.Consume(1);
+    ++digits;
+  }
+  return (digits == 3 || digits == 4) && !text.AtEnd() && text.PeekByte() == ' ';
+}
+
+// "begin " and the mode. What doesn't fit may be taken in part.
+bool TakeBegin(ByteStream& text) {
+  for (char letter : kBegin) {
+    if (text.PeekByte() != static_cast<uint8_t>(letter)) return false;
+    text.Consume(1);
+  }
+  return TakeMode(text);
+}
+
 }  // namespace
 
 UUEncoder::UUEncoder(std::unique_ptr<ByteStream> source, const Str255& name)
@@ -106,7 +125,8 @@ void UUDecoder::Reset() {
 
 void UUDecoder::ReadBeginLine() {
   name_.Clear();
-  for (size_t i = 0; i < kBeginWithMode.size(); ++i) Source().GetByte();
+  while (!TakeBegin(Source())) SkipRestOfLine(Source());
+  Source().Consume(1);  // the blank behind the mode
   while (Source().PeekByte() != '\r') name_.AppendChar(Source().GetByte());
   Source().Consume(1);
 }
@@ -162,16 +182,6 @@ std::optional<int64_t> FindAtLineStart(FileStream& text, int64_t start, std::str
     if (before == '\r' || before == '\n') return position;
   }
   return std::nullopt;
-}
-
-// Three or four octal digits and a blank. Stops at the first byte that doesn't fit.
-bool TakeMode(ByteStream& text) {
-  int digits = 0;
-  while (!text.AtEnd() && text.PeekByte() >= '0' && text.PeekByte() <= '7') {
-    text.Consume(1);
-    ++digits;
-  }
-  return (digits == 3 || digits == 4) && !text.AtEnd() && text.PeekByte() == ' ';
 }
 
 bool IsAtWordEnd(ByteStream& text) {

@@ -27,8 +27,8 @@ class UUEncoder : public ByteFilter {
   bool begun_ = false;
 };
 
-// Reads a uuencoded block from its begin line on. Lines end in CR, or CR LF. Line ends, blanks at the end of
-// a line that were lost on the way do no harm.
+// Reads a uuencoded block from its begin line on; lines before that are skipped. Lines end in CR, or CR LF.
+// Line ends, blanks at the end of a line that were lost on the way do no harm.
 class UUDecoder : public ByteFilter {
  public:
   // vello_stream_no_data when there is no whole begin line.

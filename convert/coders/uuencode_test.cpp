@@ -50,6 +50,9 @@ TEST(UUEncode, DecodesDamagedLinesByThemselves) {
 TEST(UUEncode, TheDecoderKnowsTheName) {
   UUDecoder decoder(std::make_unique<BlockSource>("begin 755 my report.doc\r`\rend\r", 4));
   EXPECT_EQ(decoder.Name(), "my report.doc");
+  UUDecoder behindText(std::make_unique<BlockSource>("\rThe file:\rbegin 0755 report.doc\r#0V%T\r`\r", 4));
+  EXPECT_EQ(behindText.Name(), "report.doc");
+  EXPECT_EQ(behindText.ReadToEnd(), "Cat");
   EXPECT_THROW(UUDecoder(std::make_unique<BlockSource>("begin 644 a.t", 4)), vello_stream_no_data);
 }
 
