@@ -293,6 +293,31 @@ DQog
 --b--
 )",
      "a <a@x.org>\nReport\n[All went well]\n"},
+    {"an invitation behind the text, and one that is all there is",
+     R"(From: a@x.org
+Subject: Booking
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/html
+
+<p>You are booked</p>
+--b
+Content-Type: text/calendar; method=REQUEST
+
+BEGIN:VCALENDAR
+--b
+Content-Type: multipart/mixed; boundary=c
+
+--c
+Content-Type: text/calendar
+
+BEGIN:OTHER
+--c--
+--b--
+)",
+     "a <a@x.org>\nBooking\nstyled [You are booked|BEGIN:OTHER]\ninvite.ics [BEGIN:VCALENDAR]\n"},
     {"an invitation that is attached as well",
      R"(From: a@x.org
 Subject: Lunch

@@ -148,8 +148,9 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
     part = std::move(*choice);
     return true;
   }
-  const bool hasText = choice != nullptr;
-  if (hasText) part.AddChild(std::move(choice));
+  const bool hasText =
+      choice || std::ranges::any_of(others, [](const auto& other) { return IsMessageText(*other); });
+  if (choice) part.AddChild(std::move(choice));
   for (auto& other : others) {
     if (hasText && other->name.empty() && other->Is("text", "calendar")) other->name = kInvitationName;
     part.AddChild(std::move(other));
