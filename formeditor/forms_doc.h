@@ -129,6 +129,7 @@ class CLKFormsDoc : public QObject {
   // What is damaged throws data_corrupt.
   ObjectList ReadObjects(BigEndianReader& file);
   void BringSubjectForward();
+  void RevealWithin(const CEditText* field);
   std::unique_ptr<CBaseObject> CreateObject(ObjectType type, const QRect& bounds, BigEndianReader& file);
 
   FormPlace place_;

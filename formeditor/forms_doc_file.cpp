@@ -63,6 +63,8 @@ bool CLKFormsDoc::OnOpenDocument(std::string_view path) {
     objects_ = ReadObjects(file);
     ClearTileEnds(objects_);
     BringSubjectForward();
+    RevealWithin(GetSubjectField());
+    RevealWithin(GetBodyField());
     place_.title = header.GetTitle();
   } catch (const data_corrupt&) {
     ShowError(FormString::kOpenFailed, FormString::kOpenErrorCaption);
@@ -96,6 +98,21 @@ void CLKFormsDoc::BringSubjectForward() {
   if (subject == objects_.end()) return;
   const auto isField = [](const auto& object) { return object->GetTypeCode() == ObjectType::kEditText; };
   std::rotate(subject, subject + 1, std::find_if(subject + 1, objects_.end(), isField));
+}
+
+// What lies within the field was drawn on it: the field goes behind that, but not behind a frame around it.
+void CLKFormsDoc::RevealWithin(const CEditText* field) {
+  const auto place = Find(field);
+  if (place == objects_.end()) return;
+  const QRect& bounds = field->GetBounds();
+  const auto isWithin = [&](const auto& object) {
+    return bounds != object->GetBounds() && bounds.contains(object->GetBounds());
+  };
+  const auto isFrame = [&](const auto& object) {
+    return bounds.intersects(object->GetBounds()) && !isWithin(object);
+  };
+  const auto first = std::find_if(std::reverse_iterator(place), objects_.rend(), isFrame).base();
+  std::rotate(std::find_if(first, place, isWithin), place, place + 1);
 }
 
 std::unique_ptr<CBaseObject> CLKFormsDoc::CreateObject(ObjectType type, const QRect& bounds,

@@ -83,6 +83,24 @@ TEST_F(FormFileTest, ShowsTheSubjectInFrontOfTheFrameAroundIt) {
   EXPECT_EQ(Save(*again), file);
 }
 
+TEST_F(FormFileTest, ShowsWhatLiesOnSubjectAndBody) {
+  CLKFormsDoc form;
+  Add<CRectangleShape>(form, {0, 0, 400, 400});
+  Add<CEditText>(form, {10, 10, 300, 30});
+  Add<CEditText>(form, {10, 60, 300, 200}).SetScrollBar(true, true);
+  Add<CCheckbox>(form, {200, 15, 80, 18});
+  Add<CStaticText>(form, {20, 70, 80, 20});
+  Add<CRectangleShape>(form, {320, 0, 20, 20});
+  const std::string file = Save(form);
+  const std::unique_ptr<CLKFormsDoc> again = Open(file);
+  ASSERT_TRUE(again);
+  EXPECT_EQ(again->ObjectAt({100, 20}, {}), again->GetSubjectField());
+  EXPECT_EQ(again->ObjectAt({210, 20}, {})->GetTypeCode(), ObjectType::kCheckbox);
+  EXPECT_EQ(again->ObjectAt({200, 100}, {}), again->GetBodyField());
+  EXPECT_EQ(again->ObjectAt({30, 80}, {})->GetTypeCode(), ObjectType::kStaticText);
+  EXPECT_EQ(Save(*again), file);
+}
+
 TEST_F(FormFileTest, KeepsAllTilesOfALargePicture) {
   CLKFormsDoc form;
   Add<CEditText>(form, {0, 0, 100, 20});
