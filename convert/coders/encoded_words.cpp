@@ -36,6 +36,15 @@ struct EncodedWord {
   size_t codedSize;  // of the word in the header
 };
 
+// Many mailers leave the question marks of readable text as they are.
+size_t FindWordEnd(std::string_view text, size_t codedStart) {
+  constexpr size_t kLongestWord = 1000;
+  const bool isReadable = std::string_view("Qq").find(text[codedStart - 2]) != std::string_view::npos;
+  size_t size = isReadable ? text.substr(codedStart, kLongestWord).find("?=") : std::string_view::npos;
+  if (size == std::string_view::npos) size = text.substr(codedStart).find('?');
+  return size == std::string_view::npos ? text.size() : codedStart + size;
+}
+
 // The word that the text begins with; none when it begins with something else. The closing "?=" may be
 // missing at the end.
 std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
@@ -45,7 +54,7 @@ std::optional<EncodedWord> DecodeOneEncodedWord(std::string_view text) {
     return std::nullopt;
   }
   size_t codedStart = nameEnd + 3;
-  size_t end = std::min(text.find('?', codedStart), text.size());
+  size_t end = FindWordEnd(text, codedStart);
   auto decoder = MakeDecoder(text[nameEnd + 1], text.substr(codedStart, end - codedStart));
   if (end < text.size()) ++end;
   if (end < text.size() && text[end] == '=') ++end;
