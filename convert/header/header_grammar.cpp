@@ -324,13 +324,18 @@ std::string TakeUnquotedValue(MailLexer& lexer) {
   return value;
 }
 
-std::string TakeParameterValue(MailLexer& lexer) {
+// Others forget that the text has quotes of its own, as in "a "b" c.txt".
+std::string TakeQuotedValue(MailLexer& lexer) {
   std::string value;
-  if (lexer.SkipBlanksAndComments() == TokenQuotedString) {
+  do {
     TakeWord(lexer, value);
-    return value;
-  }
-  value = TakeUnquotedValue(lexer);
+  } while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {TokenBlank, TokenComment, ';'}));
+  return value;
+}
+
+std::string TakeParameterValue(MailLexer& lexer) {
+  if (lexer.SkipBlanksAndComments() == TokenQuotedString) return TakeQuotedValue(lexer);
+  std::string value = TakeUnquotedValue(lexer);
   if (value.empty()) ThrowHeaderSyntax();
   return value;
 }

@@ -181,6 +181,8 @@ TEST(HeaderParser, ReadsParameters) {
       {"Text / Plain", "32[1:Text/Plain]"},
       {"text/plain; charset=us-ascii; name=\"a \\\"b\\\" C:\\\\x\\y\"",
        "32[1:text/plain](33[1:charset](-1[1:us-ascii]) 33[1:name](-1[1:a \"b\" C:\\x\\y]))"},
+      {"text/plain; name=\"a \"b\" c.txt\"; charset=\"utf-8\" x=y; z=\"\"(c)",
+       "32[1:text/plain](33[1:name](-1[1:a b c.txt]) 33[1:charset](-1[1:utf-8]) 33[1:z](-1))"},
       {"text/plain; charset=us-ascii;", "32[1:text/plain](33[1:charset](-1[1:us-ascii]))"},
       {"multipart/mixed; oops; x=; boundary=\"b\"", "32[1:multipart/mixed](33[1:boundary](-1[1:b]))"},
       {"text/plain; a=--=b:c (x) ; d = my \r file [1] (2).txt; e==?iso-8859-1?Q?=E9?=; f=_(1)/2(3) (x) (y)",
