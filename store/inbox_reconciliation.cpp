@@ -71,6 +71,7 @@ class Reconciliation {
       return true;
     };
     if (!index_.ForEachRecord(kFirstDirRecord, examine)) return std::nullopt;
+    if (takesWholeMessages_ && !EnsureOnDisk()) return std::nullopt;
     // The requests first: a record that has lost its identifier can't repeat them.
     if (!toDelete_.Save() || !download_.Save()) return std::nullopt;
     ApplyChanges();
@@ -86,7 +87,7 @@ class Reconciliation {
     Change change{position, record, false, false, false};
     if (!uid.empty() && !staysOnServer) {
       toDelete_.Add(uid);
-      change.clearsUid = true;
+      change.clearsUid = takesWholeMessages_ = true;
     } else if (record.GetState() == DirectoryRecord::kDeleteFromServer) {
       if (!uid.empty()) toDelete_.Add(uid);
       // The server may soon give the identifier to another message.
@@ -104,31 +105,46 @@ class Reconciliation {
     if (change.clearsUid || change.frees) changes_.push_back(change);
   }
 
-  // Neighbours are changed together, which matters when a whole inbox changes.
+  // The records are written again for that. The disk may have refused them before, and doesn't say so twice.
+  bool EnsureOnDisk() {
+    const auto asItIs = [](const Change& change) { return change.before; };
+    return WriteRecords(asItIs) && index_.FlushContents();
+  }
+
   void ApplyChanges() {
     if (changes_.empty()) return;
+    WriteRecords([this](const Change& change) { return Apply(change); });
     BlockMap changedBlocks;
+    for (const Change& change : changes_) changedBlocks.Mark(DirRecordNumber(change.position));
+    index_.MarkChanged(changedBlocks);
+  }
+
+  using Version = std::function<DirectoryRecord(const Change&)>;
+
+  // Neighbours are written together, which matters when a whole inbox changes. False when anything wasn't
+  // written.
+  bool WriteRecords(const Version& version) {
+    bool isWritten = true;
     for (size_t start = 0, next; start < changes_.size(); start = next) {
       const size_t limit = std::min(start + BaseDirFile::kMaxWrittenAtOnce, changes_.size());
       for (next = start + 1; next < limit; next++) {
         if (changes_[next].position != changes_[next - 1].position + kDirRecordSize) break;
       }
-      ApplyRun(std::span(changes_).subspan(start, next - start), changedBlocks);
+      isWritten &= WriteRun(std::span(changes_).subspan(start, next - start), version);
     }
-    index_.MarkChanged(changedBlocks);
+    return isWritten;
   }
 
   // A record that another program has changed meanwhile is left for the next time, with those behind it.
-  void ApplyRun(std::span<const Change> run, BlockMap& changedBlocks) {
+  bool WriteRun(std::span<const Change> run, const Version& version) {
     std::vector<DirectoryRecord> records;
     index_.ForEachRecord(run[0].position, [&](const DirectoryRecord& record, int64_t) {
       const Change& change = run[records.size()];
       if (record.Bytes() != change.before.Bytes()) return false;
-      records.push_back(Apply(change));
+      records.push_back(version(change));
       return records.size() < run.size();
     });
-    if (!index_.WriteAt(records, run[0].position)) return;
-    for (size_t i = 0; i < records.size(); i++) changedBlocks.Mark(DirRecordNumber(run[i].position));
+    return index_.WriteAt(records, run[0].position) && records.size() == run.size();
   }
 
   DirectoryRecord Apply(const Change& change) {
@@ -150,6 +166,7 @@ class Reconciliation {
   RequestFile download_;
   bool knowsServer_;
   bool purgesVanished_;
+  bool takesWholeMessages_ = false;  // from the server: then they are here alone
   Texts onServer_;
 
   std::vector<Change> changes_;

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
+
 #include "mailproto/identifier_files.h"
+#include "store/kill_test_support.h"
 #include "store/mail_folders_test_support.h"
 
 namespace lark {
@@ -96,6 +99,17 @@ TEST_F(InboxReconciliationTest, DeletesFromTheServerWhatNeedsNotStayThere) {
   ReconcileInbox(account, false);
   EXPECT_EQ(RequestFile("TODELETE.DAT"), Requests("QABZA"));
   EXPECT_EQ(Summary(), "255- 1- 1- 1B 0- ");
+}
+
+TEST_F(InboxReconciliationTest, DeletesNothingFromTheServerThatTheDiskMayHaveLost) {
+  account.optionFlags = 0;
+  const std::string before = Summary();
+  const auto flushesInbox = [](const PendingCall& call) {
+    return call.Is({SYS_fsync}) && call.Path().ends_with("/DFile");
+  };
+  EXPECT_TRUE(InterruptAt(flushesInbox, EIO, [&] { ReconcileInbox(account, false); }));
+  EXPECT_EQ(RequestFile("TODELETE.DAT"), "");
+  EXPECT_EQ(Summary(), before);
 }
 
 TEST_F(InboxReconciliationTest, AsksOnceForTheDeletionOfAMessage) {

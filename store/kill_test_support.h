@@ -105,10 +105,11 @@ inline void WaitUntilOtherThreadsSleep() {
   while (std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/task"), isAwake)) usleep(100);
 }
 
-// Runs `work` in a child process. Right before it changes something for the n-th time, counted from 0, the
-// child is killed. Or, with an `error`, the n-th call that can fail does so, and the work goes on. False when
-// the work came to its end before.
-inline bool Interrupt(int n, int error, const std::function<void()>& work) {
+// Runs `work` in a child process until `isPoint` answers true for a call that it is about to make. There the
+// child is killed. Or, with an `error`, the call fails, and the work goes on. False when the work came to its
+// end before.
+inline bool InterruptAt(const std::function<bool(const PendingCall&)>& isPoint, int error,
+                        const std::function<void()>& work) {
   WaitUntilOtherThreadsSleep();
   const pid_t child = fork();
   if (child == 0) {
@@ -126,12 +127,12 @@ inline bool Interrupt(int n, int error, const std::function<void()>& work) {
   waitpid(child, &status, 0);
   EXPECT_TRUE(WIFSTOPPED(status));
   ptrace(PTRACE_SETOPTIONS, child, nullptr, PTRACE_O_TRACESECCOMP | PTRACE_O_EXITKILL);
-  for (int calls = 0;;) {
+  for (bool isInterrupted = false;;) {
     ptrace(PTRACE_CONT, child, nullptr, nullptr);
     waitpid(child, &status, 0);
     if (WIFEXITED(status)) {
       EXPECT_EQ(WEXITSTATUS(status), 0);
-      return calls > n;
+      return isInterrupted;
     }
     if (WIFSIGNALED(status)) {
       ADD_FAILURE() << "the work ended with signal " << WTERMSIG(status);
@@ -140,8 +141,8 @@ inline bool Interrupt(int n, int error, const std::function<void()>& work) {
     if (status >> 8 != (SIGTRAP | PTRACE_EVENT_SECCOMP << 8)) continue;
     __ptrace_syscall_info call{};
     ptrace(PTRACE_GET_SYSCALL_INFO, child, sizeof call, &call);
-    const PendingCall pending{child, call.seccomp.nr, call.seccomp.args};
-    if (!(error == 0 ? pending.ChangesSomething() : pending.CanFail()) || calls++ != n) continue;
+    if (!isPoint({child, call.seccomp.nr, call.seccomp.args})) continue;
+    isInterrupted = true;
     if (error != 0) {
       FailCall(child, error);
       continue;
@@ -150,6 +151,15 @@ inline bool Interrupt(int n, int error, const std::function<void()>& work) {
     waitpid(child, nullptr, 0);
     return true;
   }
+}
+
+// The same right before the work changes something for the n-th time, counted from 0, or makes the n-th call
+// that can fail.
+inline bool Interrupt(int n, int error, const std::function<void()>& work) {
+  const auto isPoint = [error, n, calls = 0](const PendingCall& call) mutable {
+    return (error == 0 ? call.ChangesSomething() : call.CanFail()) && calls++ == n;
+  };
+  return InterruptAt(isPoint, error, work);
 }
 
 inline bool KillBeforeChange(int n, const std::function<void()>& work) { return Interrupt(n, 0, work); }
