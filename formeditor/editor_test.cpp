@@ -220,6 +220,25 @@ TEST_F(EditorWindowTest, AsksBeforeChangesAreLost) {
   EXPECT_FALSE(IsEnabled(Command::kFileSave));
   Frame().close();
   EXPECT_FALSE(Frame().isVisible());
+  EXPECT_EQ(desktop_.Run(), 0);
+}
+
+TEST_F(EditorWindowTest, AFormStaysAsItIsWhileAQuestionAboutItIsOpen) {
+  DrawSubject();
+  const MessageBoxHandler script = SetMessageBoxHandler(ShowMessageBox);
+  QTimer::singleShot(100, &Frame(), [this] {
+    const QWidget* button = Frame()
+                                .findChild<QToolBar*>("Standard Toolbar")
+                                ->widgetForAction(Frame().GetAction(Command::kFileNew));
+    QTest::mouseClick(Frame().windowHandle(), Qt::LeftButton, {},
+                      button->mapTo(&Frame(), button->rect().center()));
+    EXPECT_EQ(Frame().GetForms().size(), 1u);
+    QApplication::activeModalWidget()->close();
+  });
+  QApplication::setActiveWindow(nullptr);  // another program is in front
+  Frame().close();
+  SetMessageBoxHandler(script);
+  EXPECT_TRUE(Frame().isVisible());
 }
 
 TEST_F(EditorWindowTest, ASecondEditorOnlyBringsTheFirstToTheFront) {

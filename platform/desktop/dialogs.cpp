@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QGridLayout>
+#include <QMainWindow>
 #include <QMessageBox>
 #include <utility>
 
@@ -43,6 +44,16 @@ QMessageBox::Icon Picture(uint32_t type) {
   }
 }
 
+// The window that waits for the answer. Between two boxes, and while another program is in front, none is
+// active: then it is the program's main window, if there is one.
+QWidget* OwnerOfBox() {
+  if (QWidget* active = QApplication::activeWindow()) return active;
+  for (QWidget* window : QApplication::topLevelWidgets()) {
+    if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
+  }
+  return nullptr;
+}
+
 // A short text alone would cut the caption off: title bars have larger letters, and buttons beside them.
 void MakeRoomForCaption(QMessageBox& box) {
   constexpr int kTitleButtons = 5;
@@ -63,7 +74,7 @@ DialogHandler SetDialogHandler(DialogHandler handler) { return std::exchange(Han
 
 int ShowMessageBox(MessageBoxRequest& request) {
   QMessageBox box(Picture(request.type), DisplayText(request.caption), DisplayText(request.text),
-                  Buttons(request.type), QApplication::activeWindow());
+                  Buttons(request.type), OwnerOfBox());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);
   if (request.type & kBoxSecondIsDefault) box.setDefaultButton(QMessageBox::No);
