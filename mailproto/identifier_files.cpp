@@ -165,6 +165,7 @@ void LkToDeleteStore::Note(const ZNString& id) {
 }
 
 void LkToDeleteStore::ForgetNotes() {
+  notes_.OpenPath(workingPath_, kOpenWrite | kOpenBinary);  // empties it, should it not go
   notes_.Close();
   DeleteFile(workingPath_);
   Load();

@@ -168,5 +168,16 @@ TEST_F(RequestFiles, TrustNoNoteThatIsOlderThanThePowerFailure) {
   EXPECT_EQ(ToDelete(), "a") << "the inbox may have lost the other";
 }
 
+TEST_F(RequestFiles, ForgetNotesEvenInAFileThatCannotBeDeleted) {
+  Write("TODELETE.DAT", {"a"});
+  LkToDeleteStore store(home_.Path("TODELETE.DAT"));
+  ASSERT_TRUE(store.Load());
+  store.Note("b");
+  ZnFile reader;
+  ASSERT_TRUE(reader.OpenPath(home_.Path("TODELETE.DA_"), kOpenRead));
+  store.ForgetNotes();
+  EXPECT_EQ(ToDelete(), "a");
+}
+
 }  // namespace
 }  // namespace lark
