@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "convert/core/line_tools.h"
 #include "convert/core/str255.h"
 
 namespace lark {
@@ -21,6 +22,22 @@ char* CopySingleBytes(ByteStream& source, char* to, const char* limit) {
   }
   source.Consume(static_cast<size_t>(to - start));
   return to;
+}
+
+// Whether a line ends in the middle of a link such as "https://example.org", or just behind it.
+bool EndsInLink(std::string_view line) {
+  auto isOutside = [](uint8_t byte) { return byte == ' ' || byte >= 0x80; };
+  const std::string_view word(std::find_if(line.rbegin(), line.rend(), isOutside).base(), line.end());
+  return word.find("http") != word.npos || word.find("://") != word.npos;
+}
+
+// Split, a link would lead nowhere.
+void CopyRestOfLink(ByteStream& source, OutputBlock& out) {
+  while (!source.AtEnd() && source.PeekByte() > ' ' && source.PeekByte() < 0x80) out.Put(source.GetByte());
+  const int64_t end = source.Tell();
+  SkipBlanks(source);
+  SkipLineEnd(source);
+  if (source.Tell() > end) out.Put('\r');
 }
 
 }  // namespace
@@ -57,8 +74,15 @@ void LineBreakStream::BreakLine(OutputBlock& out) {
     return out.Advance(to);
   }
   const size_t earliest = 2 * lineLength_ / 3;
-  const size_t lastBlank = std::string_view(line, static_cast<size_t>(to - line)).rfind(' ');
-  if (lastBlank != std::string_view::npos && lastBlank >= earliest) {
+  const std::string_view text(line, static_cast<size_t>(to - line));
+  const size_t lastBlank = text.rfind(' ');
+  if (EndsInLink(text)) {
+    const bool followsText = text.find_first_not_of(' ') < lastBlank && lastBlank != text.npos;
+    if (followsText) line[lastBlank] = '\r';
+    out.Advance(to);
+    return CopyRestOfLink(source, out);
+  }
+  if (lastBlank != text.npos && lastBlank >= earliest) {
     line[lastBlank] = '\r';
   } else {
     *to++ = '\r';

@@ -8,7 +8,7 @@
 namespace lark {
 
 // Breaks lines that are longer than a limit, at their last blank when that lies in the last third, else where
-// the limit falls. A Shift-JIS pair is never split.
+// the limit falls. A Shift-JIS pair is never split, nor is a link, which then ends its line.
 //
 // What follows a blank that became a line end isn't counted towards the limit of the next line.
 class LineBreakStream : public ByteFilter {

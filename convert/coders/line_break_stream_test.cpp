@@ -31,6 +31,24 @@ TEST(LineBreakStream, BreaksAtALateBlankOrAtTheLimit) {
   }
 }
 
+// Readers open what stands on the first line.
+TEST(LineBreakStream, SplitsNoLink) {
+  const std::string link = "https://example.org/a/b/c.html";
+  struct Case {
+    std::string text;
+    std::string broken;
+  };
+  const Case cases[] = {
+      {"See the page " + link + " now\r", "See the page\r" + link + "\rnow\r"},
+      {"See all the pages " + link + "\r\rx\r", "See all the pages\r" + link + "\r\rx\r"},
+      {link + " \rx\r", link + "\rx\r"},
+      {"  " + link, "  " + link},
+      {"See \xD2" + link + "\xD3 now", "See\r\xD2" + link + "\xD3 now"},
+      {"\x82\xA0" + link + "\x82\xA0", "\x82\xA0" + link + "\x82\xA0"},
+  };
+  for (const Case& c : cases) EXPECT_EQ(Broken(c.text, 20), c.broken);
+}
+
 TEST(LineBreakStream, TakesEveryLimitThatSettingsAllow) {
   const std::string line(40000, 'a');
   for (int16_t limit : {1, 2, 254, 300, 32766}) {
