@@ -62,6 +62,12 @@ class CLKFormsView::Page : public QWidget {
     }
   }
   void contextMenuEvent(QContextMenuEvent* event) override {
+    const CBaseObject* selected = view_.selection_.GetHeadObject();
+    if (selected && event->reason() == QContextMenuEvent::Keyboard) {
+      // The key means what is selected, wherever it lies.
+      emit view_.ContextMenuWanted(mapToGlobal(selected->GetBounds().center() + kOrigin), true);
+      return;
+    }
     view_.OnContextMenu(event->pos() - kOrigin, event->globalPos());
   }
 

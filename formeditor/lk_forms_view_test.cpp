@@ -122,6 +122,18 @@ TEST_F(FormsViewTest, KeysAndCommandsMoveAndOrderWhatIsSelected) {
   EXPECT_EQ(Form().GetObjects().size(), 1u);
 }
 
+TEST_F(FormsViewTest, TheMenuKeyIsForWhatIsSelected) {
+  bool isForObject = false;
+  QObject::connect(&View(), &CLKFormsView::ContextMenuWanted,
+                   [&](const QPoint&, bool isOnObject) { isForObject = isOnObject; });
+  Click({110, 110});
+  const QPoint onAnother = front_->GetBounds().center() + QPoint(16, 16);
+  QContextMenuEvent key(QContextMenuEvent::Keyboard, onAnother, View().widget()->mapToGlobal(onAnother));
+  QApplication::sendEvent(View().widget(), &key);
+  EXPECT_TRUE(isForObject);
+  EXPECT_EQ(Selected(), Objects{back_});
+}
+
 TEST_F(FormsViewTest, CopiesGoToOtherFormsStepByStep) {
   Click({110, 110});
   Press(Qt::Key_C, Qt::ControlModifier);
