@@ -290,7 +290,7 @@ void CLKFormsView::TakeFocus() {
 }
 
 void CLKFormsView::OnStyleBarFocus(bool isFocused, Qt::FocusReason reason) {
-  ignoresPress_ = !isFocused && reason == Qt::MouseFocusReason && page_->hasFocus();
+  ignoresPress_ = !isFocused && reason == Qt::MouseFocusReason && window()->focusWidget() == page_;
 }
 
 void CLKFormsView::OpenText(CEditText& field, const QPoint& point) {

@@ -272,6 +272,16 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
   Click({110, 110});
   EXPECT_EQ(Selected(), Objects{&text}) << "the click only leaves the bar";
   EXPECT_TRUE(View().widget()->hasFocus());
+  const MessageBoxHandler script = SetMessageBoxHandler([](MessageBoxRequest&) {
+    QApplication::setActiveWindow(nullptr);  // the desktop gives the focus back a little later
+    return kAnswerOk;
+  });
+  boxes[1]->lineEdit()->setFocus();
+  Type("abc");
+  Click({110, 110});
+  EXPECT_EQ(Selected(), Objects{&text}) << "nor does it after a message about the size";
+  SetMessageBoxHandler(script);
+  QApplication::setActiveWindow(&Frame());
   boxes[0]->setFocus();
   QTest::mouseClick(View().widget(), Qt::RightButton, {}, QPoint(700, 700));
   Click({310, 130});
