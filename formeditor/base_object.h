@@ -52,6 +52,8 @@ class CBaseObject {
 
   // The handles of a selected element belong to it.
   bool Intersects(const QRect& rectangle, bool isSelected) const;
+  // Where it hides what lies behind it.
+  virtual QRect GetOpaqueRect() const { return bounds_; }
   ObjectTracker GetTracker() const { return {bounds_, trackerBorder_}; }
 
   // In form units; the painter's scale makes it fit screen or paper. Leaves the painter as it was.

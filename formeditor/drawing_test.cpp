@@ -157,6 +157,9 @@ TEST_F(DrawingTest, NothingVanishesUnderTheTilesOfAPicture) {
   const QImage before = Paint(DrawTarget::kScreen);
   ASSERT_TRUE(form_.DoSave(home.Path("form.frm")) && form_.OnOpenDocument(home.Path("form.frm")));
   EXPECT_EQ(Paint(DrawTarget::kScreen), before);
+  for (const QPoint& onLabel : {QPoint(65, 15), QPoint(165, 65)}) {
+    EXPECT_EQ(form_.ObjectAt(onLabel, {})->GetTypeCode(), ObjectType::kStaticText) << onLabel.x();
+  }
 }
 
 }  // namespace

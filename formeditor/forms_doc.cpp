@@ -103,8 +103,10 @@ void CLKFormsDoc::MoveToBack(CBaseObject* object) {
 
 CBaseObject* CLKFormsDoc::ObjectAt(const QPoint& point, const CSelectedObjectList& selection) const {
   for (auto object = objects_.rbegin(); object != objects_.rend(); ++object) {
-    const bool isSelected = selection.Contains(object->get());
-    if ((*object)->Intersects(QRect(point, QSize(1, 1)), isSelected)) return object->get();
+    const bool isHit = selection.Contains(object->get())
+                           ? (*object)->Intersects(QRect(point, QSize(1, 1)), true)
+                           : (*object)->GetOpaqueRect().contains(point);
+    if (isHit) return object->get();
   }
   return nullptr;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "formeditor/clipboard_values.h"
+#include "formeditor/form_units.h"
 #include "formeditor/picture_tiles.h"
 #include "platform/desktop/dialogs.h"
 
@@ -57,14 +58,16 @@ bool CPicture::IsTile() const { return image_.size() == QSize(kTileSize, kTileSi
 
 int CPicture::GetRecordCount() const { return IsTile() ? 1 : CountTiles(GetBounds().size()); }
 
+QRect CPicture::GetOpaqueRect() const {
+  if (opaque_.isEmpty()) return {};
+  const QRect& bounds = GetBounds();
+  return {bounds.topLeft(), QSize(MulDiv(bounds.width(), opaque_.width(), image_.width()),
+                                  MulDiv(bounds.height(), opaque_.height(), image_.height()))};
+}
+
 void CPicture::Draw(QPainter& painter, DrawTarget) const {
-  if (opaque_.isEmpty()) return;
-  const QRectF bounds = GetBounds();
-  painter.save();
-  painter.translate(bounds.topLeft());
-  painter.scale(bounds.width() / image_.width(), bounds.height() / image_.height());
-  painter.drawImage(QPoint(0, 0), image_, QRect({0, 0}, opaque_));
-  painter.restore();
+  const QRect target = GetOpaqueRect();
+  if (!target.isEmpty()) painter.drawImage(target, image_, QRect({0, 0}, opaque_));
 }
 
 void CPicture::Write(BigEndianWriter& file) {
@@ -92,6 +95,7 @@ void CPicture::Deserialize(QDataStream& stream) {
   image_ = ReadClipboardPicture(stream, QImage::Format_Mono);
   image_.setColorTable(MonochromeColors());
   stream >> opaque_;
+  opaque_ = opaque_.boundedTo(image_.size());
 }
 
 }  // namespace lark

@@ -26,6 +26,7 @@ class CPicture : public CBaseObject {
   void ClearEnds(bool atRight, bool atBottom);
 
   const QImage& GetImage() const { return image_; }
+  QRect GetOpaqueRect() const override;
 
   int GetRecordCount() const override;
   void Draw(QPainter& painter, DrawTarget target) const override;
