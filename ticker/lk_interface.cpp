@@ -1,6 +1,7 @@
 #include "ticker/lk_interface.h"
 
 #include "convert/desktopmsg/directory_record.h"
+#include "foundation/kernel_objects.h"
 #include "platform/processes.h"
 #include "platform/text_tables.h"
 #include "prefs/data_folders.h"
@@ -50,14 +51,15 @@ RelayState LkInterface::QueryRelayState() {
 }
 
 std::string LkInterface::GetLoggedUser() {
-  userBlock_.Event().Reset();
+  SharedText block(kTickerUserBlock, kTickerBlockSize);
+  if (!block.Event().Reset()) return {};  // it can't be had, as on a full disk
   constexpr auto kRequest = static_cast<uint32_t>(RelayCommand::kWriteTickerUser);
   if (!PostMessage(FindRelay(), kCommandMessage, kRequest, 0)) return {};
   const auto end = steady_clock::now() + kPatience;
-  while (!userBlock_.Event().Wait(kShortWait)) {
+  while (!block.Event().Wait(kShortWait)) {
     if (steady_clock::now() >= end || !sleep_(milliseconds(0))) return {};
   }
-  return ReadUserName(userBlock_).value_or("");
+  return ReadUserName(block).value_or("");
 }
 
 RefreshOutcome LkInterface::RefreshItems(LtViewList& list, const DisplaySettings& display) {

@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "foundation/kernel_objects.h"
 #include "foundation/program_messages.h"
 #include "ticker/lt_view_list.h"
 
@@ -67,7 +66,6 @@ class LkInterface {
   bool ReadIndex(const std::string& path, std::vector<MailEntry>& entries);
 
   Sleeper sleep_;
-  SharedText userBlock_{kTickerUserBlock, kTickerBlockSize};
   std::string user_;        // of the last scan
   std::string mailFolder_;  // his, with a backslash at its end
   std::map<std::string, FileState> indexFiles_;

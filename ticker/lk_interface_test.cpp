@@ -1,5 +1,6 @@
 #include "ticker/lk_interface.h"
 
+#include "convert/full_disk_test_support.h"
 #include "ticker/ticker_test_support.h"
 
 namespace lark {
@@ -44,6 +45,19 @@ TEST_F(LkInterfaceTest, TakesOnlyAPlainFolderNameForAUser) {
   }
   relay_.LogIn("ann");
   EXPECT_EQ(Refresh(RefreshOutcome::kScanned), Texts{});
+}
+
+TEST(LkInterface, FindsTheUserOnceTheDiskHasRoomAgain) {
+  const TemporaryHome home;
+  std::optional<LkInterface> link;
+  {
+    const FullDisk fullDisk(0);
+    link.emplace([](milliseconds) { return true; });
+    EXPECT_EQ(link->GetLoggedUser(), "");
+  }
+  FakeRelay relay;
+  relay.LogIn("ann");
+  EXPECT_EQ(link->GetLoggedUser(), "ann");
 }
 
 TEST_F(LkInterfaceTest, ReadsTheFoldersThatTheUserChose) {
