@@ -330,6 +330,18 @@ TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
   EXPECT_TRUE(IsEnabled(Command::kProperties));
 }
 
+TEST_F(FormsViewTest, ThePropertiesComeBackWhereTheUserHasPutThem) {
+  Choose(Command::kProperties);
+  CPropertySheetFrame& window = *Frame().GetPropertiesWindow();
+  const QPoint centre = window.pos();
+  window.windowHandle()->setPosition(window.windowHandle()->position() + QPoint(50, 30));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return window.pos() != centre; }));
+  const QPoint place = window.pos();
+  window.close();
+  Choose(Command::kProperties);
+  EXPECT_EQ(window.pos(), place);
+}
+
 TEST_F(FormsViewTest, ALabelGetsItsTextRightAfterADoubleClick) {
   auto& label = dynamic_cast<CStaticText&>(Draw(Command::kStaticTextTool, {100, 300, 200, 20}));
   QTest::mouseDClick(View().widget(), Qt::LeftButton, {}, QPoint(130, 326));

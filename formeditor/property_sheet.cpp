@@ -125,6 +125,12 @@ CPropertySheetFrame::CPropertySheetFrame(QWidget* parent)
   resize(320, 200);
 }
 
+// A dialog goes to the middle of its parent whenever it is shown, unless the program has chosen its place.
+void CPropertySheetFrame::done(int result) {
+  if (isVisible()) move(pos());
+  QDialog::done(result);
+}
+
 void CPropertySheetFrame::ShowSelection(const CSelectedObjectList& selection) {
   if (selection.IsEmpty()) {
     sheet_->ShowNothingSelected();

@@ -39,13 +39,15 @@ class CModelessShapePropSheet : public QTabWidget {
   std::unique_ptr<QLabel> noDataPage_;
 };
 
-// The small window "Object Properties". Closing it only hides it.
+// The small window "Object Properties". Closing it only hides it; it comes back where the user has put it.
 class CPropertySheetFrame : public QDialog {
  public:
   explicit CPropertySheetFrame(QWidget* parent);
 
   void ShowSelection(const CSelectedObjectList& selection);
   CModelessShapePropSheet& Sheet() { return *sheet_; }
+
+  void done(int result) override;
 
  private:
   CModelessShapePropSheet* sheet_;
