@@ -249,6 +249,25 @@ TEST_F(EditorWindowTest, ASecondEditorOnlyBringsTheFirstToTheFront) {
   EXPECT_FALSE(Frame().isMinimized());
 }
 
+TEST(EditorStart, ShowsTheFormsThatCanBeOpened) {
+  const TemporaryHome home;
+  OffscreenApplication();
+  const Desktop desktop;
+  ScriptedBoxes boxes;
+  const std::string good = HostPath(home.Path("good.frm"));
+  const std::string damaged = HostPath(home.Path("damaged.frm"));
+  CLKFormsDoc form;
+  Add<CEditText>(form, {10, 10, 100, 20});
+  ASSERT_TRUE(form.DoSave(home.Path("good.frm")));
+  home.Write("damaged.frm", "x");
+  boxes.Expect("error occurred opening", kAnswerOk);
+  EXPECT_FALSE(CLKFormsApp().InitInstance({damaged}));
+  boxes.Expect("error occurred opening", kAnswerOk);
+  CLKFormsApp editor;
+  EXPECT_TRUE(editor.InitInstance({good, damaged}));
+  EXPECT_TRUE(editor.GetMainFrame().isVisible());
+}
+
 TEST_F(EditorWindowTest, PrintsTheFormOnOnePage) {
   DrawSubject();
   Draw(Command::kEllipseTool, {600, 900, 100, 50});

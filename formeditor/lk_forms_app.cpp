@@ -56,10 +56,9 @@ bool CLKFormsApp::InitInstance(const std::vector<std::string>& arguments) {
     Print(arguments);
     return false;
   }
-  for (const std::string& file : arguments) {
-    if (!OpenDocumentFile(PathOfArgument(file))) return false;
-  }
+  for (const std::string& file : arguments) OpenDocumentFile(PathOfArgument(file));
   if (arguments.empty()) OnFileNew();
+  if (frame_->GetForms().empty()) return false;
   frame_->show();
   return true;
 }
