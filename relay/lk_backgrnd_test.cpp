@@ -281,21 +281,27 @@ TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
   };
   const Case cases[] = {{"nothing to send", false, RelayCommand::kIsIdle},
                         {"stopped", true, RelayCommand::kStopTransfer},
+                        {"the user logs out", false, RelayCommand::kLogOut},
                         {"the program ends", true, RelayCommand::kIsIdle}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
-    const ScriptedServer server(
-        [&](ServerTalk& talk) { c.isSilent ? talk.StaySilent() : Pop3Server({}, "+OK\r\n", {})(talk); });
+    std::promise<void> isAsked;
+    const ScriptedServer server([&](ServerTalk& talk) {
+      if (c.isSilent) talk.StaySilent();
+      isAsked.get_future().wait();
+      Pop3Server({}, "+OK\r\n", {})(talk);
+    });
     account_.popPort = static_cast<int16_t>(server.Port());
     Run([&](DesktopClient& client) {
       EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
       client.Ask(c.then);
+      isAsked.set_value();
       const bool runsOn = c.isSilent && c.then == RelayCommand::kIsIdle;
       EXPECT_TRUE(runsOn || client.WaitUntil([&] { return !isUp; }, kPatience));
     });
     EXPECT_FALSE(isUp);
   }
-  EXPECT_EQ(calls, 3);
+  EXPECT_EQ(calls, 4);
   SetDialupLibrary(std::nullopt);
 }
 

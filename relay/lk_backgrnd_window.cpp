@@ -78,6 +78,7 @@ uint32_t LkBackgrnd::MainWndProc(WindowHandle window, uint32_t message, uint32_t
 }
 
 void LkBackgrnd::OnTransferEnded() {
+  if (!isLoggedIn_) HangUp();  // a check may have kept the line for the mail to be sent
   UpdateMenuItems();
   if (deferred_ != 0) PostMessage(mainWindow_, kDoWhatWasPutOff, 0, 0);
 }
