@@ -18,8 +18,8 @@ class CLKFormsApp {
   ~CLKFormsApp();
 
   // False when the program has nothing to do: another editor runs and is in front now, or no form could be
-  // opened, or one was only to be printed. Arguments are host paths of forms; "-p" before one prints it, "-pt"
-  // does so without a question on the printer that is named behind it.
+  // opened, or one was only to be printed. Arguments are host paths of forms; "-p" before one prints it,
+  // "-pt" does so without a question on the printer that is named behind it.
   bool InitInstance(const std::vector<std::string>& arguments);
 
   CMainFrame& GetMainFrame() { return *frame_; }

@@ -51,6 +51,9 @@ class CLKFormsView : public QScrollArea {
   void ClickObject(CBaseObject* object, const QPoint& point);
   void OpenObject(CBaseObject* object, const QPoint& point);
 
+  // To be called when the clipboard has changed. Nobody else asks what it holds before he pastes: the program
+  // that it belongs to may hang, and then the answer takes seconds.
+  static void UpdateClipboardFormats();
   CommandState GetCommandState(Command command) const;
   void DoCommand(Command command);
   // For all selected texts.
@@ -115,6 +118,8 @@ class CLKFormsView : public QScrollArea {
   void CloseText();
   void UpdateText();
   bool HasSelectedText() const;
+
+  static inline QStringList clipboardFormats_;
 
   CLKFormsDoc& document_;
   Page* page_;

@@ -19,9 +19,15 @@ bool HasFormItems(const QMimeData* clip) { return clip && clip->hasFormat(kFormO
 
 }  // namespace
 
-bool CLKFormsView::CanPaste() const {
+void CLKFormsView::UpdateClipboardFormats() {
   const QMimeData* clip = QApplication::clipboard()->mimeData();
-  return HasFormItems(clip) || (text_ && text_->canPaste()) || (clip && clip->hasImage());
+  clipboardFormats_ = clip ? clip->formats() : QStringList();
+}
+
+bool CLKFormsView::CanPaste() const {
+  const auto has = [](const char* format) { return clipboardFormats_.contains(format); };
+  return has(kFormObjectsFormat) || has("application/x-qt-image") ||
+         (text_ && (has("text/plain") || has("text/uri-list")));
 }
 
 // While a text is being written, what is marked in it comes before the element.

@@ -173,6 +173,20 @@ TEST_F(FormsViewTest, AClipboardThatCantBeUsedChangesNothing) {
   EXPECT_EQ(Form().GetObjects().size(), 3u);
 }
 
+TEST_F(FormsViewTest, AClickWaitsForNoProgramThatHoldsTheClipboard) {
+  static int questions = 0;
+  struct SlowClip : QMimeData {
+    QStringList formats() const override {
+      ++questions;
+      return {"text/plain"};
+    }
+  };
+  QApplication::clipboard()->setMimeData(new SlowClip);
+  questions = 0;
+  Click({110, 110});
+  EXPECT_EQ(questions, 0);
+}
+
 TEST_F(FormsViewTest, PicturesOfOtherProgramsComeToTheVisibleCorner) {
   QImage picture(30, 20, QImage::Format_RGB32);
   picture.fill(Qt::red);

@@ -36,8 +36,8 @@ CMainFrame::CMainFrame() : forms_(new QMdiArea) {
   statusBar();
   resize(kUsualSize.boundedTo(screen()->availableSize()));
   connect(forms_, &QMdiArea::subWindowActivated, this, &CMainFrame::OnActivate);
-  connect(QApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::UpdateState);
-  UpdateState();
+  connect(QApplication::clipboard(), &QClipboard::dataChanged, this, &CMainFrame::OnClipboardChange);
+  OnClipboardChange();
 }
 
 // Forms tell of their end, and give the focus to a bar: nobody may listen any more.
@@ -201,6 +201,11 @@ CLKFormsView* CMainFrame::GetActiveView() const {
 void CMainFrame::OnActivate() {
   UpdateState();
   if (CLKFormsView* view = GetActiveView()) view->TakeFocus();
+}
+
+void CMainFrame::OnClipboardChange() {
+  CLKFormsView::UpdateClipboardFormats();
+  UpdateState();
 }
 
 // The one place that enables and checks commands, and brings the bars and the properties up to date.

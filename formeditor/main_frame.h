@@ -76,6 +76,7 @@ class CMainFrame : public QMainWindow {
 
   CChildFrame* GetActiveForm() const;
   void OnActivate();
+  void OnClipboardChange();
   void UpdateState();
   CommandState GetCommandState(Command command) const;
   void ShowContextMenu(const QPoint& point, bool isOnObject);
