@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "platform/peer_process_test_support.h"
+#include "platform/windows.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -79,6 +80,15 @@ TEST(NamedObjects, ExistAsLongAsSomebodyHoldsThem) {
   }).join();
   EXPECT_TRUE(owned->Release());
   EXPECT_FALSE(owned->Release());
+}
+
+// Some desktops outlive the folder: it goes when the user's last login ends.
+TEST(NamedObjects, NothingIsFoundWithoutTheirFolder) {
+  TemporaryHome home;
+  home.Write("Run", "a file");
+  EXPECT_FALSE(NamedMutex::Create("mutex"));
+  EXPECT_EQ(FindWindow("", ""), kNoWindow);
+  EXPECT_FALSE(PostMessage(1, kWmUser, 0, 0));
 }
 
 TEST(NamedObjects, AnAutoResetEventLetsOneWaiterThroughForEachSet) {

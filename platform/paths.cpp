@@ -205,6 +205,14 @@ std::string RuntimeFolder() {
   return PrivateFolder(folder.empty() ? UserTempFolder() + "/run" : folder + "/larkspire");
 }
 
+std::string FindRuntimeFolder() {
+  try {
+    return RuntimeFolder();
+  } catch (const std::runtime_error&) {
+    return "";
+  }
+}
+
 std::string GetModuleFileName() {
   std::error_code ignored;  // an empty name then, as the caller expects of a program without a file
   return PathFromHost(fs::read_symlink("/proc/self/exe", ignored).string());

@@ -31,6 +31,8 @@ std::string GetMenuFolder();  // what programs add to the user's application men
 // Where named objects and window sockets lie: a host path, mode 0700. Throws std::runtime_error when another
 // user has taken its place.
 std::string RuntimeFolder();
+// The same, but empty instead of an exception.
+std::string FindRuntimeFolder();
 
 // Path of the running program's file, and the folder that it lies in.
 std::string GetModuleFileName();

@@ -104,10 +104,10 @@ bool IsByteLockedByOthers(int file, off_t position) {
 
 std::shared_ptr<SharedFile> SharedFile::Open(std::string_view kind, std::string_view name, size_t size,
                                              bool& existed, const std::function<void(void*)>& initialise) {
-  const std::string folder = RuntimeFolder();
+  const std::string folder = FindRuntimeFolder();
   const std::string fileName = FileName(kind, name);
   const std::string path = folder + "/" + fileName;
-  if (fileName.size() > kLongestName || size == 0) return nullptr;
+  if (folder.empty() || fileName.size() > kLongestName || size == 0) return nullptr;
 
   std::lock_guard lock(Opened().mutex);
   std::weak_ptr<SharedFile>& known = Opened().byPath[path];

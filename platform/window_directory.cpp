@@ -71,6 +71,7 @@ std::vector<WindowRecord> ReadWindows(const std::string& path) {
 }
 
 std::optional<WindowRecord> ReadWindow(const std::string& folder, WindowHandle window) {
+  if (folder.empty()) return std::nullopt;
   for (const WindowRecord& record : ReadWindows(FileOf(folder, window >> kNumberBits))) {
     if (record.window == window) return record;
   }
@@ -186,13 +187,13 @@ bool WindowDirectory::SetShow(WindowHandle window, Show show) {
 }
 
 std::optional<WindowRecord> WindowDirectory::Read(WindowHandle window) {
-  return ReadWindow(RuntimeFolder(), window);
+  return ReadWindow(FindRuntimeFolder(), window);
 }
 
 std::vector<WindowRecord> WindowDirectory::ReadAll() {
   std::vector<WindowRecord> all;
   std::error_code error;  // without the folder there are no windows
-  std::filesystem::directory_iterator entry(RuntimeFolder(), error);
+  std::filesystem::directory_iterator entry(FindRuntimeFolder(), error);
   for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
     if (!entry->path().filename().native().starts_with(kFilePrefix)) continue;
     const std::vector<WindowRecord> windows = ReadWindows(entry->path());
@@ -202,7 +203,7 @@ std::vector<WindowRecord> WindowDirectory::ReadAll() {
 }
 
 std::string WindowDirectory::SocketOf(WindowHandle window) {
-  const std::string folder = RuntimeFolder();
+  const std::string folder = FindRuntimeFolder();
   return ReadWindow(folder, window) ? SocketOfPlace(folder, window >> kNumberBits) : "";
 }
 
