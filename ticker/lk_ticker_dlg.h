@@ -47,6 +47,7 @@ class CLkTickerDlg : public QWidget {
   void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent*) override {}  // the first click has done it all
   void leaveEvent(QEvent* event) override;
 
  private:

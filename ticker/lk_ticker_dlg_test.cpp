@@ -214,6 +214,9 @@ TEST_F(CLkTickerDlgTest, SaysThatTheClientIsMissing) {
   boxes.Expect("\"Can't run Larkspire Pro\"", kAnswerOk);
   Mouse(QEvent::MouseButtonPress, {25, 12});
   Mouse(QEvent::MouseButtonRelease, {25, 12});
+  // A double click asks for it once.
+  Mouse(QEvent::MouseButtonDblClick, {25, 12});
+  Mouse(QEvent::MouseButtonRelease, {25, 12});
 }
 
 TEST_F(CLkTickerDlgTest, ASecondTickerShowsTheFirst) {
