@@ -1,14 +1,18 @@
 #include "platform/dialup.h"
 
+#include <ifaddrs.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <sys/types.h>
 #include <sys/wait.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <thread>
 #include <utility>
@@ -73,6 +77,18 @@ bool TakeExitCode(pid_t process) {
   return WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
+// The names of the machine's network interfaces that have an address.
+std::set<std::string> Interfaces() {
+  std::set<std::string> names;
+  ifaddrs* first = nullptr;
+  if (getifaddrs(&first) != 0) return names;
+  for (const ifaddrs* each = first; each; each = each->ifa_next) {
+    if (each->ifa_addr && each->ifa_addr->sa_family == AF_INET) names.insert(each->ifa_name);
+  }
+  freeifaddrs(first);
+  return names;
+}
+
 // The dial-up service over the user's phonebook file. It knows the lines that this process has dialled.
 class Phonebook {
  public:
@@ -86,6 +102,7 @@ class Phonebook {
     uint32_t state = 0;
     pid_t connecting = 0;  // the command that runs, or 0
     WindowHandle window = kNoWindow;
+    std::set<std::string> interfaces;  // before it came up; then those that came with it
   };
 
   Phonebook() = default;
@@ -94,6 +111,7 @@ class Phonebook {
   uint32_t HangUp(DialupHandle connection);
   uint32_t GetConnectStatus(DialupHandle connection, DialupStatus& status);
   void OnConnectEnded(DialupHandle connection, bool isConnected);
+  static bool HasDropped(const Line& line);
 
   std::mutex mutex_;
   std::map<DialupHandle, Line> lines_;
@@ -145,6 +163,7 @@ uint32_t Phonebook::Dial(const DialupParameters& parameters, DialupNotifier noti
   const std::string command = CommandOf(parameters.entryName, "Connect");
   if (command.empty()) return kEntryNotFound;
   std::lock_guard lock(mutex_);
+  std::set<std::string> interfaces = Interfaces();
   const pid_t process = StartCommand(command);
   if (process == 0) return kDeviceError;
   const DialupHandle handle = connection = next_++;
@@ -154,7 +173,7 @@ uint32_t Phonebook::Dial(const DialupParameters& parameters, DialupNotifier noti
         if (message == kWmUser) notifier(handle, state, error);
         return 0u;
       });
-  lines_[handle] = {parameters.entryName, kDialling, process, window};
+  lines_[handle] = {parameters.entryName, kDialling, process, window, std::move(interfaces)};
   std::thread([this, handle, process] {
     AwaitEnd(process);
     std::lock_guard ended(mutex_);
@@ -170,7 +189,17 @@ void Phonebook::OnConnectEnded(DialupHandle connection, bool isConnected) {
   Line& line = place->second;
   line.connecting = 0;
   line.state = isConnected ? kDialupConnected : kDialupDisconnected;
+  std::set<std::string> interfaces = Interfaces();
+  std::erase_if(interfaces, [&](const std::string& name) { return line.interfaces.contains(name); });
+  line.interfaces = std::move(interfaces);
   PostMessage(line.window, kWmUser, line.state, isConnected ? 0 : kDeviceError);
+}
+
+// No command tells of that. A line that came without an interface of its own is taken to be up.
+bool Phonebook::HasDropped(const Line& line) {
+  if (line.state != kDialupConnected || line.interfaces.empty()) return false;
+  const std::set<std::string> now = Interfaces();
+  return std::ranges::none_of(line.interfaces, [&](const std::string& name) { return now.contains(name); });
 }
 
 uint32_t Phonebook::HangUp(DialupHandle connection) {
@@ -201,7 +230,7 @@ uint32_t Phonebook::GetConnectStatus(DialupHandle connection, DialupStatus& stat
   std::lock_guard lock(mutex_);
   const auto place = lines_.find(connection);
   if (place == lines_.end()) return kInvalidHandle;
-  status.state = place->second.state;
+  status.state = HasDropped(place->second) ? kDialupDisconnected : place->second.state;
   return 0;
 }
 

@@ -66,6 +66,28 @@ TEST_F(PhonebookFile, ConnectsAndDisconnectsWithItsCommands) {
   EXPECT_TRUE(FileExists(home_.Path("down")));
 }
 
+// The provider ends a line whenever he likes.
+TEST_F(PhonebookFile, NoticesThatALineHasDropped) {
+  const std::string address = " 127.9.8.7/32 dev lo label lo:lark";
+  Write("provider", "ip address add" + address, "ip address delete" + address);
+  Write("drop", "ip address delete" + address, "true");
+  const std::optional<DialupLibrary> library = LoadDialupLibrary();
+  ASSERT_TRUE(library);
+  DialupHandle line = kNoDialup;
+  if (Dial(*library, "provider", line) != "8192 0") GTEST_SKIP() << "this user can't change the network";
+  DialupStatus status;
+  EXPECT_EQ(library->RasGetConnectStatus(line, status), 0u);
+  EXPECT_EQ(status.state, kDialupConnected);
+  DialupHandle drop = kNoDialup;
+  EXPECT_EQ(Dial(*library, "drop", drop), "8192 0");
+  EXPECT_EQ(library->RasGetConnectStatus(line, status), 0u);
+  EXPECT_EQ(status.state, kDialupDisconnected);
+  for (const DialupHandle each : {line, drop}) {
+    library->RasHangUp(each);
+    EXPECT_TRUE(IsGoneSoon(*library, each));
+  }
+}
+
 TEST_F(PhonebookFile, TellsOfALineThatDoesNotComeUp) {
   Write("broken", "false", "true");
   Write("missing", "/no/such/program", "true");
