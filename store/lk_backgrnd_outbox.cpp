@@ -179,7 +179,9 @@ OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
   while (!waiting_.empty()) {
     addressFile_ = FileSpec(waiting_.front());
     waiting_.pop_front();
-    if (!CanBeSent(addressFile_) || !TakeInHand()) continue;
+    if (!CanBeSent(addressFile_)) continue;
+    if (!MakeNote()) return PutOff(message);
+    if (!TakeInHand()) continue;
     if (ReadAddressFile()) return ConvertGroup(message);
     LetGo();
   }
@@ -188,21 +190,23 @@ OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
 
 bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
   return std::ranges::count(putOff_, addressFile.GetFullPath()) == 0 &&
+         !LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath()) &&
          !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
          FileExists(WithExtension(addressFile, ".EML").GetFullPath());
 }
 
-// The note comes before the lock, so that there is never a lock of ours without one. Where it can't be
-// written, there is no room for the converted message either, and the user will hear of that.
-bool LkBackgrndOutbox::TakeInHand() {
-  const std::string path = addressFile_.GetFullPath();
-  if (LkMailMessageSemaphore::IsLocked(path)) return false;
-  const FileSpec workFolder(account_->workFolder, true);
-  if (!MakeUniqueFileSpec(workFile_, workFolder, ".QIM")) return false;
+// Comes before the lock: one without a note would stay for ever, should the program be killed.
+bool LkBackgrndOutbox::MakeNote() {
+  if (!MakeUniqueFileSpec(workFile_, FileSpec(account_->workFolder, true), ".QIM")) return false;
   const FileSpec note = NoteOn(addressFile_, account_->workFolder);
-  WriteNote(note, DirectoryRecord(), workFile_.GetFileName());
-  if (lock_.Acquire(path)) return true;
+  if (WriteNote(note, DirectoryRecord(), workFile_.GetFileName())) return true;
   DeleteFileSpec(note);
+  return false;
+}
+
+bool LkBackgrndOutbox::TakeInHand() {
+  if (lock_.Acquire(addressFile_.GetFullPath())) return true;
+  DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
   return false;
 }
 
@@ -308,8 +312,13 @@ bool LkBackgrndOutbox::FileSentMessage() {
   DirectoryRecord sentRecord = record_;
   sentRecord.SetFileName(sentMessage.GetFileName());
   sentRecord.SetStamp(GetMacEpochTime());
-  WriteNote(NoteOn(addressFile_, account_->workFolder), sentRecord, workFile_.GetFileName());
-  return MoveToSentMail(addressFile_, sentRecord, true);
+  const auto writeNote = [&] {
+    return WriteNote(NoteOn(addressFile_, account_->workFolder), sentRecord, workFile_.GetFileName());
+  };
+  const bool isNoted = writeNote();
+  if (MoveToSentMail(addressFile_, sentRecord, true)) return true;
+  if (!isNoted) writeNote();  // later sessions go by it
+  return false;
 }
 
 // Any step may have been taken before, in this run or in one that was killed.

@@ -100,6 +100,7 @@ class LkBackgrndOutbox {
   OutgoingResult StartScan(SmtpMessage& message);
   OutgoingResult TakeNextMessage(SmtpMessage& message);
   bool CanBeSent(const FileSpec& addressFile) const;
+  bool MakeNote();
   bool TakeInHand();
   bool ReadAddressFile();
 

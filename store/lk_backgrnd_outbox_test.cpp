@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <chrono>
 #include <thread>
 
@@ -217,6 +218,27 @@ TEST_F(OutboxTest, AMessageThatTheSentMailCannotListMovesAllTheSame) {
   outbox.FinishInterrupted();
   EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
   EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
+}
+
+TEST_F(OutboxTest, ASentMessageIsListedLaterWhenTwoWritesFail) {
+  AddMessage("1", "a");
+  const auto filesMessage = [notes = 0](const PendingCall& call) mutable {
+    if (!call.Is({SYS_write})) return false;
+    const std::string path = call.Path();
+    return path.ends_with("/SentMail/DFile") || (path.ends_with(".SND") && ++notes == 2);
+  };
+  EXPECT_TRUE(InterruptAt(filesMessage, EIO, [&] { SendAll(); }));
+  EXPECT_EQ(ListedMessages("SentMail"), Names{});
+  outbox.FinishInterrupted();
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+}
+
+// Without a note the next run would take the lock for another one's.
+TEST_F(OutboxTest, LocksNoMessageWithoutANote) {
+  AddMessage("1", "a");
+  home.MakeFolder("BckgWork\\1.SND");
+  EXPECT_EQ(SendAll(), "failed ") << "the user hears of it";
+  EXPECT_EQ(Files("OutBox\\1.*"), (Names{"1.adr", "1.EML"}));
 }
 
 TEST_F(OutboxTest, WhatWasSentButCannotMoveIsNotSentAgain) {
