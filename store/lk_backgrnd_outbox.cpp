@@ -147,7 +147,7 @@ void LkBackgrndOutbox::FinishInterrupted() {
           !MoveToSentMail(addressFile, sentRecord, false)) {
         continue;
       }
-      LkMailMessageSemaphore::Release(addressFile.GetFullPath());
+      if (!LkMailMessageSemaphore::Release(addressFile.GetFullPath())) continue;
     }
     const std::string workFile = text->substr(std::min(text->size(), DirectoryRecord::kSize));
     if (IsPlainFolderName(workFile)) DeleteFilePath(workFolder + workFile);
@@ -324,15 +324,21 @@ bool LkBackgrndOutbox::FileSentMessage() {
 // Any step may have been taken before, in this run or in one that was killed.
 bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew) {
   const FileSpec storedMessage = WithExtension(addressFile, ".EML");
-  const FileSpec sentMessage(account_->sentMailFolder + std::string(sentRecord.GetFileName()));
-  const bool isMoved = sentMessage.Exists();
+  FileSpec sentMessage(account_->sentMailFolder + std::string(sentRecord.GetFileName()));
+  const bool isMoved = sentMessage.Exists() && !storedMessage.Exists();
   std::optional<DirectoryRecord> record =
       RecordOf(isMoved ? sentMessage : storedMessage, storedMessage.GetFileName());
 
   // The sent mail lists the message before it moves there, so at no moment it is listed nowhere. Where the
   // index can't be written it moves all the same: in the outbox it would look unsent.
   BaseDirFile sentMail(account_->sentMailFolder, account_->sentMailIndex);
-  const bool isListed = (!isNew && sentMail.Find(sentRecord) >= 0) || sentMail.Append(sentRecord);
+  // It is listed anew: the disk may have refused what an earlier run wrote, and doesn't say so twice.
+  if (!isNew) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
+  if (!isMoved && sentMessage.Exists()) {  // another message has got the name meanwhile
+    MakeUniqueFileSpec(sentMessage, sentMessage, ".EML");
+    sentRecord.SetFileName(sentMessage.GetFileName());
+  }
+  const bool isListed = sentMail.Append(sentRecord);
   if (!isMoved && MoveWhenFree(storedMessage, sentMessage, isNew) != FileError::kNone) {
     if (isListed) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
     return !storedMessage.Exists();  // somebody has deleted it: nothing remains to be done

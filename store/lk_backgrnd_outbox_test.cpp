@@ -233,6 +233,29 @@ TEST_F(OutboxTest, ASentMessageIsListedLaterWhenTwoWritesFail) {
   EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
 }
 
+TEST_F(OutboxTest, ListsASentMessageAgainThatTheDiskHasRefused) {
+  AddMessage("1", "a");
+  const auto concernsIndex = [](const PendingCall& call) { return call.Path().ends_with("/SentMail/DFile"); };
+  const auto flushes = [&](const PendingCall& call) { return call.Is({SYS_fsync}) && concernsIndex(call); };
+  const auto writes = [&](const PendingCall& call) { return call.Is({SYS_write}) && concernsIndex(call); };
+  EXPECT_TRUE(InterruptAt(flushes, EIO, [&] { SendAll(); }));
+  EXPECT_TRUE(InterruptAt(writes, EIO, [&] { outbox.FinishInterrupted(); })) << "a flush alone does nothing";
+  outbox.FinishInterrupted();
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+  EXPECT_EQ(Files("BckgWork\\*"), Names{});
+}
+
+TEST_F(OutboxTest, RemembersALockThatCannotBeRemoved) {
+  AddMessage("1", "a");
+  home.Write("BckgWork\\1.SND", "");  // by a run that was killed
+  ZnFile lock(home.Write("OutBox\\1.SEM", ""));
+  ASSERT_TRUE(lock.Open(kOpenRead));
+  outbox.FinishInterrupted();
+  lock.Close();
+  outbox.FinishInterrupted();
+  EXPECT_EQ(SendAll(), "a ");
+}
+
 // Without a note the next run would take the lock for another one's.
 TEST_F(OutboxTest, LocksNoMessageWithoutANote) {
   AddMessage("1", "a");
@@ -255,6 +278,19 @@ TEST_F(OutboxTest, WhatWasSentButCannotMoveIsNotSentAgain) {
   EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
   EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
+}
+
+TEST_F(OutboxTest, ASentMessageThatMovesLaterMayFindItsNameTaken) {
+  AddMessage("1", "a");
+  MoveFile(home.Path("SentMail"), home.Path("gone"));
+  SendAll();
+  MoveFile(home.Path("gone"), home.Path("SentMail"));
+  const std::string name(DirectoryRecord(home.Read("BckgWork\\1.SND")).GetFileName());
+  home.Write("SentMail\\" + name, "another");
+  outbox.FinishInterrupted();
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+  EXPECT_EQ(home.Read("SentMail\\" + name), "another");
+  EXPECT_EQ(Files("OutBox\\*"), Names{"DFile"});
 }
 
 TEST_F(OutboxTest, WaitsForAReaderOfTheSentMessage) {
