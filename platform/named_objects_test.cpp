@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
+#include "platform/paths.h"
 #include "platform/peer_process_test_support.h"
 #include "platform/windows.h"
 #include "testing/temporary_home.h"
@@ -83,12 +85,18 @@ TEST(NamedObjects, ExistAsLongAsSomebodyHoldsThem) {
 }
 
 // Some desktops outlive the folder: it goes when the user's last login ends.
-TEST(NamedObjects, NothingIsFoundWithoutTheirFolder) {
+TEST(NamedObjects, AProgramLivesOnWithoutTheirFolder) {
   TemporaryHome home;
+  const auto ignore = [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; };
+  const WindowHandle before = CreateMessageWindow("", "", ignore);
+  std::filesystem::remove_all(HostPath(home.Path("Run")));
   home.Write("Run", "a file");
-  EXPECT_FALSE(NamedMutex::Create("mutex"));
+  const WindowHandle later = CreateMessageWindow("", "", ignore);
+  EXPECT_TRUE(PostMessage(later, kWmUser, 0, 0));
   EXPECT_EQ(FindWindow("", ""), kNoWindow);
-  EXPECT_FALSE(PostMessage(1, kWmUser, 0, 0));
+  EXPECT_FALSE(NamedMutex::Create("mutex"));
+  DestroyWindow(later);
+  DestroyWindow(before);
 }
 
 TEST(NamedObjects, AnAutoResetEventLetsOneWaiterThroughForEachSet) {

@@ -88,10 +88,11 @@ WindowDirectory& WindowDirectory::Get() {
 
 std::string WindowDirectory::TakePlace() {
   std::lock_guard lock(mutex_);
-  const std::string folder = RuntimeFolder();
   const bool hasWindows = std::any_of(records_.begin(), records_.end(),
                                       [](const WindowRecord& record) { return record.isOpen != 0; });
-  if (place_ == 0 || (folder != folder_ && !hasWindows)) {
+  // Windows stay where they are, even when the folder is gone.
+  const std::string folder = hasWindows ? folder_ : RuntimeFolder();
+  if (place_ == 0 || folder != folder_) {
     folder_ = folder;
     uint32_t place = 1;
     while (!TryPlace(place)) {
