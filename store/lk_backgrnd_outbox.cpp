@@ -296,8 +296,11 @@ void LkBackgrndOutbox::KeepRemainingRecipients() const {
 void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
-  if (isRefused_) {
+  const std::string path = addressFile_.GetFullPath();
+  if (isRefused_ && LkBadAddressFile(path, ".ERR").Exists()) {
     DeleteFileSpec(addressFile_);
+  } else if (isRefused_) {
+    putOff_.push_back(path);  // the server is to say again who was refused
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
     lock_.Forget();

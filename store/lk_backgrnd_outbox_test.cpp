@@ -77,6 +77,9 @@ struct Outbox : MailFolders {
         if (refused.find(recipient) == refused.npos) continue;
         message.status = SendState::kRefused;
         outbox.FlagRefusedMessage(message);
+        if (!canNameRefused) continue;
+        ZnFile errorFile(FileSpec(message.storedFile).GetDirectoryWithSlash() + "1.ERR");
+        LkBadAddressFile::AppendEntry(errorFile, recipient, "no");
       }
       groups += ' ';
     }
@@ -84,6 +87,7 @@ struct Outbox : MailFolders {
     return groups;
   }
 
+  bool canNameRefused = true;
   std::optional<ZNString> notFiled;  // as the session would hear it
 
   SilentStatus status;
@@ -144,11 +148,21 @@ TEST_F(OutboxTest, AMessageWithARefusedRecipientStays) {
     SetRecords("OutBox", {});
     AddMessage("1", "aB");
     EXPECT_EQ(SendAll(refused), "a B ");
-    EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "DFile"}));
+    EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
     EXPECT_TRUE(Records("OutBox").at(0).Has(DirectoryRecord::kRefused));
     EXPECT_EQ(ListedMessages("SentMail"), Names{});
     EXPECT_EQ(Files("BckgWork\\*"), Names{});
+    DeleteFile(home.Path("OutBox\\1.ERR"));
   }
+}
+
+TEST_F(OutboxTest, AsksAgainWhenNobodyCouldNoteWhoWasRefused) {
+  AddMessage("1", "aB");
+  canNameRefused = false;
+  EXPECT_EQ(SendAll("B"), "a B ");
+  canNameRefused = true;
+  EXPECT_EQ(SendAll("B"), "B ");
+  EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
 }
 
 TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
