@@ -1,6 +1,7 @@
 #include "formeditor/child_frame.h"
 
 #include <QCloseEvent>
+#include <QMdiArea>
 
 #include "formeditor/editor_texts.h"
 #include "platform/message_box.h"
@@ -38,9 +39,15 @@ bool CChildFrame::SaveModified() {
 }
 
 void CChildFrame::closeEvent(QCloseEvent* event) {
-  event->setAccepted(SaveModified());
-  if (!event->isAccepted()) return;
-  hide();
+  if (!SaveModified()) {
+    event->ignore();
+    return;
+  }
+  // The form that was active before takes its place.
+  QMdiArea& forms = *mdiArea();
+  forms.setActivationOrder(QMdiArea::ActivationHistoryOrder);
+  QMdiSubWindow::closeEvent(event);
+  forms.setActivationOrder(QMdiArea::CreationOrder);
   emit Closed();
 }
 

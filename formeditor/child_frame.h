@@ -28,7 +28,7 @@ class CChildFrame : public QMdiSubWindow {
   bool SaveModified();
 
  signals:
-  // The window is hidden and goes soon.
+  // The window isn't one of the main frame's any more and goes soon.
   void Closed();
 
  protected:

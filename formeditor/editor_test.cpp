@@ -223,6 +223,19 @@ TEST_F(EditorWindowTest, AsksBeforeChangesAreLost) {
   EXPECT_EQ(desktop_.Run(), 0);
 }
 
+TEST_F(EditorWindowTest, TheNextFormTakesThePlaceOfAClosedOne) {
+  for (int i = 0; i < 3; ++i) Choose(Command::kFileNew);
+  QMdiArea& area = *Frame().findChild<QMdiArea*>();
+  while (Frame().GetForms().size() > 1) {
+    const std::string before = Frame().GetForms().end()[-2]->GetName();
+    Choose(Command::kFileClose);
+    EXPECT_EQ(Frame().GetForms().back()->GetName(), before);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_TRUE(View().isAncestorOf(area.childAt(area.rect().center()))) << "what is seen is what is edited";
+    EXPECT_TRUE(Frame().GetForms().back()->isMaximized());
+  }
+}
+
 TEST_F(EditorWindowTest, AFormStaysAsItIsWhileAQuestionAboutItIsOpen) {
   DrawSubject();
   const MessageBoxHandler script = SetMessageBoxHandler(ShowMessageBox);

@@ -173,7 +173,7 @@ void CMainFrame::AddForm(std::unique_ptr<CLKFormsDoc> document) {
 std::vector<CChildFrame*> CMainFrame::GetForms() const {
   std::vector<CChildFrame*> forms;
   for (QMdiSubWindow* window : forms_->subWindowList(QMdiArea::ActivationHistoryOrder)) {
-    if (!window->isHidden()) forms.push_back(static_cast<CChildFrame*>(window));
+    forms.push_back(static_cast<CChildFrame*>(window));
   }
   return forms;
 }
