@@ -99,6 +99,17 @@ TEST(NamedObjects, AProgramLivesOnWithoutTheirFolder) {
   DestroyWindow(before);
 }
 
+TEST(NamedObjects, StayWhenSomebodyLeavesWhoseFolderIsGone) {
+  TemporaryHome home;
+  auto old = SharedBlock::Create("block", 4);
+  std::filesystem::remove_all(HostPath(home.Path("Run")));
+  auto ready = NamedEvent::Create("ready");
+  PeerProcess holder("NamedObjects.DISABLED_Holder");
+  ASSERT_EQ(ready->Wait(kPatience), WaitResult::kSignalled);
+  old.reset();
+  EXPECT_TRUE(SharedBlock::Create("block", 4)->Existed());
+}
+
 TEST(NamedObjects, AnAutoResetEventLetsOneWaiterThroughForEachSet) {
   TemporaryHome home;
   auto event = NamedEvent::Create("event");

@@ -67,6 +67,12 @@ std::string FileName(std::string_view kind, std::string_view name) {
   return result;
 }
 
+bool IsAt(int file, const std::string& path) {
+  struct stat own, there;
+  return fstat(file, &own) == 0 && lstat(path.c_str(), &there) == 0 && own.st_ino == there.st_ino &&
+         own.st_dev == there.st_dev;
+}
+
 struct OpenFiles {
   std::mutex mutex;
   std::map<std::string, std::weak_ptr<SharedFile>> byPath;
@@ -149,7 +155,8 @@ SharedFile::~SharedFile() {
   // asks.
   if (memory_) {
     Guard guard(path_.substr(0, path_.rfind('/')));
-    if (guard.IsLocked() && !IsByteLockedByOthers(file_, kHeld)) unlink(path_.c_str());
+    // When the folder has been made anew meanwhile, the file there belongs to others.
+    if (guard.IsLocked() && !IsByteLockedByOthers(file_, kHeld) && IsAt(file_, path_)) unlink(path_.c_str());
   }
   close(file_);
 }
