@@ -55,6 +55,7 @@ void LkBackgrnd::LogOut() {
   isLoggedIn_ = false;
   deferred_ &= ~(kDeferredCheck | kDeferredSend);
   if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
+  if (!actions_.IsBusy()) HangUp();  // what was put off may have kept the line
 }
 
 void LkBackgrnd::LogOutAfterStop() {

@@ -305,6 +305,31 @@ TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
   SetDialupLibrary(std::nullopt);
 }
 
+// A second check is asked for in the middle of the first, and then nobody is there any more.
+TEST_F(RelayTest, HangsUpWhenWhatWasPutOffIsDropped) {
+  std::atomic<bool> isUp = false;
+  SetDialupLibrary(MakeExchange([&](bool on) { isUp = on; }));
+  UseDialUp();
+  ann_.system.workOnline = false;
+  const ScriptedServer server([&](ServerTalk& talk) {
+    DesktopClient::Tell(RelayCommand::kCheckAndSend);
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    const size_t notices = client.Notices().size();
+    const auto isAsked = [&] { return client.Notices().size() > notices; };
+    client.SetAnswersForUser(false);
+    client.Tell(RelayCommand::kLogIn);
+    EXPECT_TRUE(client.WaitUntil(isAsked, kPatience));
+    client.Ask(RelayCommand::kCheckMail);
+    EXPECT_TRUE(isUp) << "for the second check";
+    SharedText(kLoggedUserBlock, kClientBlockSize).Write("");
+    EXPECT_TRUE(client.WaitUntil([&] { return !isUp; }, kAtOnce));
+  });
+  SetDialupLibrary(std::nullopt);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;
