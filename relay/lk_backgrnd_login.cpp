@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "platform/clock.h"
 #include "platform/message_queue.h"
 #include "prefs/data_folders.h"
@@ -15,13 +17,20 @@ using std::chrono::milliseconds;
 std::string LkBackgrnd::AskClientForLoggedUser() {
   constexpr milliseconds kPatience{30000};
   constexpr milliseconds kStep{50};
+  constexpr milliseconds kBeforeAskingAgain{500};
   const ScopedValue asking(isAskingForUser_, true);
   TEvent& isWritten = blocks_.loggedUser.Event();
   isWritten.Reset();
   if (!client_.PostIfClientPresent(ClientCommand::kWriteLoggedUser)) return {};
   const uint32_t start = GetTickCount();
+  bool hasAskedAgain = false;
   while (!isWritten.Wait(kStep)) {
-    if (GetTickCount() - start >= kPatience.count() || !client_.ClientWindowExists()) return {};
+    const uint32_t waited = GetTickCount() - start;
+    if (waited >= kPatience.count() || !client_.ClientWindowExists()) return {};
+    // A client that has sent a command, and waits for that, hears only what is sent to it.
+    if (waited >= kBeforeAskingAgain.count() && !std::exchange(hasAskedAgain, true)) {
+      client_.Send(static_cast<uint32_t>(ClientCommand::kWriteLoggedUser), 0);
+    }
     // Answers what the client itself waits for, and leaves all other messages for later.
     PeekMessage(Peek::kKeep);
   }

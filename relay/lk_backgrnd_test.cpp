@@ -462,6 +462,15 @@ TEST_F(RelayTest, StaysLoggedOutWhenTheClientDoesNotSayWho) {
       false);
 }
 
+TEST_F(RelayTest, LogsInThoughTheClientWaitsForIt) {
+  ann_.system.workOnline = false;
+  Run([](DesktopClient& client) {
+    client.Ask(RelayCommand::kLogOut);
+    EXPECT_EQ(client.Ask(RelayCommand::kLogIn), 4u);
+    EXPECT_EQ(client.Ask(RelayCommand::kIsLoggedIn), 300u);
+  });
+}
+
 TEST_F(RelayTest, TakesNobodyFromDamagedSettings) {
   ann_.system.workOnline = false;
   ann_.Save();
