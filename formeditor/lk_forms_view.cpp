@@ -244,8 +244,12 @@ void CLKFormsView::OnDoubleClick(Qt::KeyboardModifiers keys, const QPoint& point
 }
 
 void CLKFormsView::OnMove(Qt::KeyboardModifiers keys, const QPoint& point) {
+  const bool hadCapture = hasCapture_;
   CFormTool::Current().OnMouseMove(*this, keys, point);
-  if (!hasCapture_) return;
+  if (!hasCapture_) {
+    if (hadCapture) emit StateChanged();  // copies had no room
+    return;
+  }
   const QPoint shown = point + kOrigin;
   ensureVisible(shown.x(), shown.y(), 0, 0);
 }

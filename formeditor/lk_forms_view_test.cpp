@@ -94,6 +94,10 @@ TEST_F(FormsViewTest, CopiesBeyondTheLimitsAreDropped) {
   Drag({10, 10}, {100, 10});
   EXPECT_EQ(Form().GetObjects().size(), CLKFormsDoc::kMaxObjects);
   EXPECT_TRUE(IsChecked(Command::kSelectionTool));
+  boxes_.Expect("maximum number of items", kAnswerOk);
+  Drag({110, 110}, {110, 310}, Qt::ControlModifier);
+  EXPECT_EQ(Selected(), Objects());
+  EXPECT_FALSE(IsEnabled(Command::kCut)) << "an empty selection would take the place of what was copied";
 }
 
 TEST_F(FormsViewTest, WhatMovesSnapsToTheGrid) {
