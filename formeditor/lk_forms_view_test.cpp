@@ -311,6 +311,30 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
   EXPECT_EQ(text.GetBounds().top(), 301) << "the page has the keys again";
 }
 
+TEST_F(FormsViewTest, TheStyleBarGivesTheFocusToNoOtherForm) {
+  Choose(Command::kFileNew);
+  auto& text = Add<CStaticText>(Form(), {100, 300, 100, 20});
+  Add<CRectangleShape>(Form(), {100, 100, 100, 20});
+  const CLKFormsView* const view = &View();
+  const QList<CLocalComboBox*> boxes = Frame().findChildren<CLocalComboBox*>();
+  Click({110, 310});
+  boxes[1]->setFocus();
+  Press(Qt::Key_Tab);
+  EXPECT_TRUE(boxes[0]->hasFocus());
+  Choose(Command::kSelectAll);
+  EXPECT_FALSE(boxes[0]->isEnabled()) << "a rectangle has no letters";
+  EXPECT_EQ(&View(), view);
+  EXPECT_TRUE(View().widget()->hasFocus());
+
+  Click({500, 500});
+  Click({110, 310});
+  EXPECT_EQ(Selected(), Objects{&text});
+  boxes[1]->setFocus();
+  Frame().findChild<CStyleBar*>()->hide();
+  EXPECT_EQ(&View(), view);
+  EXPECT_TRUE(View().widget()->hasFocus());
+}
+
 TEST_F(FormsViewTest, PropertiesChangeTheElementThatTheyShowAndNoOther) {
   Choose(Command::kProperties);
   CPropertySheetFrame& window = *Frame().GetPropertiesWindow();

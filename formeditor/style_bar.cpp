@@ -170,6 +170,18 @@ void CStyleBar::Join(CLocalComboBox* box) {
   connect(box, &CLocalComboBox::Returned, this, &CStyleBar::Returned);
 }
 
+// Also asked when the field that has the focus is disabled, or the bar is hidden. Qt would go on to any form.
+bool CStyleBar::focusNextPrevChild(bool) {
+  CLocalComboBox* other = face_;
+  if (face_->hasFocus()) other = size_;
+  if (isVisible() && other->isEnabled()) {
+    other->setFocus(Qt::TabFocusReason);
+  } else {
+    emit Returned();
+  }
+  return true;
+}
+
 void CStyleBar::OnFace() {
   const std::string face = face_->Face();
   if (!face.empty()) emit FaceChosen(face);

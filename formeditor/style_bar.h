@@ -76,6 +76,9 @@ class CStyleBar : public QToolBar {
   void SizeChosen(int twips);
   void Returned();
 
+ protected:
+  bool focusNextPrevChild(bool next) override;
+
  private:
   void OnFace();
   void OnSize();
