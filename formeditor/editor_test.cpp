@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
@@ -141,6 +142,13 @@ TEST_F(EditorWindowTest, OffersWhatIsThereWhenUsersAreGone) {
   CSaveForm dialog("Form", FormAccess::kPersonal, 7, FormKind::kPlain);
   EXPECT_EQ(dialog.Access(), FormAccess::kPersonal);
   EXPECT_EQ(dialog.Owner(), 0);
+}
+
+TEST_F(EditorWindowTest, APastedTitleStaysOnOneLine) {
+  CSaveForm dialog("", FormAccess::kShared, 0, FormKind::kPlain);
+  QApplication::clipboard()->setText("Order\nof books\n");
+  dialog.findChild<QLineEdit*>()->paste();
+  EXPECT_EQ(dialog.Title(), "Order of books ");
 }
 
 TEST_F(EditorWindowTest, AReplyFormIsSharedOnlyOnPurpose) {

@@ -34,6 +34,7 @@ class FormTextValidator : public QValidator {
   using QValidator::QValidator;
 
   State validate(QString& text, int&) const override {
+    text.replace('\n', ' ');  // as the field shows it
     return std::ranges::all_of(text, CanBeInForms) ? Acceptable : Invalid;
   }
 };
