@@ -13,7 +13,7 @@ class FolderLock {
   FolderLock(const FolderLock&) = delete;
   FolderLock& operator=(const FolderLock&) = delete;
 
-  // False when the folder can't be opened.
+  // False when the folder isn't there or can't be written to.
   bool IsHeld() const { return descriptor_ >= 0; }
 
  private:

@@ -1,9 +1,14 @@
 #include "platform/settings.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
 
+#include <future>
 #include <thread>
 
+#include "platform/paths.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -68,6 +73,18 @@ TEST(Settings, LosesNoChangeWhenSeveralWriteAtOnce) {
            GetPrivateProfileInt("s", "b" + std::to_string(i), 0, "busy.ini");
   }
   EXPECT_EQ(sum, 40);
+}
+
+// Whoever may read a folder can lock it, for as long as he likes.
+TEST(Settings, AreWrittenWhileAnotherUserHoldsTheirFolder) {
+  TemporaryHome home;
+  const int folder = open(HostPath(GetWindowsDirectory()).c_str(), O_RDONLY | O_DIRECTORY);
+  ASSERT_EQ(flock(folder, LOCK_EX), 0);
+  auto written =
+      std::async(std::launch::async, [] { return WritePrivateProfileString("one", "key", "new", "A.INI"); });
+  EXPECT_EQ(written.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  close(folder);
+  EXPECT_TRUE(written.get());
 }
 
 TEST(Settings, KeepsTheRootsOfTheRegistryApart) {
