@@ -135,9 +135,10 @@ std::string FolderFromVariable(const char* variable, const char* usualBelowHome)
   return folder.starts_with('/') ? folder : HomeFolder() + usualBelowHome;
 }
 
+// One that is new is for this user alone.
 std::string MadeFolder(const std::string& hostPath) {
   std::error_code ignored;  // whoever uses the folder meets the failure and can name the file
-  fs::create_directories(hostPath, ignored);
+  if (fs::create_directories(hostPath, ignored)) fs::permissions(hostPath, fs::perms::owner_all, ignored);
   return PathFromHost(hostPath);
 }
 

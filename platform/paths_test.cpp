@@ -69,6 +69,16 @@ TEST(Paths, KeepAllSpecialFoldersInLarkHome) {
   EXPECT_TRUE(PathFromHost(RuntimeFolder()).starts_with(home.Path()));
 }
 
+// Logs and passwords lie there, and not all of them are files that the programs have made.
+TEST(Paths, LetNobodyElseIntoTheFoldersThatTheyMake) {
+  const TemporaryHome home;
+  for (const std::string& folder : {GetWindowsDirectory(), GetApplicationDataFolder()}) {
+    struct stat info {};
+    ASSERT_EQ(stat(HostPath(folder).c_str(), &info), 0) << folder;
+    EXPECT_EQ(info.st_mode & 0777, 0700u) << folder;
+  }
+}
+
 TEST(Paths, NameTheRunningProgram) {
   EXPECT_TRUE(GetModuleFileName().ends_with("\\platform_test")) << GetModuleFileName();
   EXPECT_TRUE(FileExists(GetProgramFolder() + "\\PLATFORM_TEST"));
