@@ -84,6 +84,7 @@ void LkBackgrnd::CheckAllAccounts(Pop3Mode mode) {
 
 // Everything that a general check covers, and then the outbox over the same connection.
 void LkBackgrnd::OnCommand503() {
+  if (!isLoggedIn_) return;
   if (AccountDesc* account = user_.Account()) account->SelectForCheck({});
   const bool sendsAfterCheck = user_.Settings().HasOption(LkBackgndData::kSendWithCheck);
   platformData_.SetHangUp(!sendsAfterCheck);

@@ -330,6 +330,29 @@ TEST_F(RelayTest, HangsUpWhenWhatWasPutOffIsDropped) {
   SetDialupLibrary(std::nullopt);
 }
 
+// A check keeps the line for the mail to be sent. Without a user there is neither.
+TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
+  std::atomic<bool> isUp = false;
+  int calls = 0;
+  SetDialupLibrary(MakeExchange([&](bool on) {
+    isUp = on;
+    calls += on;
+  }));
+  UseDialUp();
+  ann_.system.workOnline = false;
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    client.Ask(RelayCommand::kLogOut);
+    client.Ask(RelayCommand::kCheckAndSend);
+    client.Ask(RelayCommand::kLogIn);
+    client.Ask(RelayCommand::kFetchRequested);
+    EXPECT_FALSE(isUp);
+  });
+  EXPECT_EQ(calls, 1);
+  SetDialupLibrary(std::nullopt);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;
