@@ -174,7 +174,7 @@ void CStyleBar::Join(CLocalComboBox* box) {
 bool CStyleBar::focusNextPrevChild(bool) {
   CLocalComboBox* other = face_;
   if (face_->hasFocus()) other = size_;
-  if (isVisible() && other->isEnabled()) {
+  if (other->isVisible() && other->isEnabled()) {
     other->setFocus(Qt::TabFocusReason);
   } else {
     emit Returned();
