@@ -100,7 +100,7 @@ CLkTickerDlg::CLkTickerDlg()
 
   settings_.Load();
   ApplyLook(settings_);
-  resize(settings_.width, height());
+  resize(std::min(settings_.width, screen()->virtualSize().width()), height());
   move(OntoScreen({settings_.left, settings_.top, width(), height()}));
 
   widthTimer_.setSingleShot(true);

@@ -206,6 +206,13 @@ TEST_F(CLkTickerDlgTest, ComesBackFromAScreenThatIsGone) {
   EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(ticker_->geometry()));
 }
 
+// Its memory grows with its width.
+TEST_F(CLkTickerDlgTest, IsNoWiderThanTheScreensWhateverItsSettingsSay) {
+  LtPrefData().SaveWidth(1'000'000);
+  ticker_.emplace();
+  EXPECT_EQ(ticker_->width(), ticker_->screen()->virtualSize().width());
+}
+
 TEST_F(CLkTickerDlgTest, SaysThatTheClientIsMissing) {
   WriteRegistryText(RegistryRoot::kUsers, kLoginLarkspireKey.Text(), kLoginInstallPathValue.Text(),
                     home_.Path());
