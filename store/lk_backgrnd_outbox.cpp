@@ -281,7 +281,7 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   DeleteFilePath(message.file);
   if (message.status == SendState::kRefused) isRefused_ = true;
-  if (message.status == SendState::kSent && HasMoreGroups()) KeepRemainingRecipients();
+  if (message.status == SendState::kSent && HasMoreGroups() && !isRefused_) KeepRemainingRecipients();
 }
 
 // Whatever happens to the message from here on, those who have it don't get it again.
@@ -315,12 +315,12 @@ bool LkBackgrndOutbox::FileSentMessage() {
   DirectoryRecord sentRecord = record_;
   sentRecord.SetFileName(sentMessage.GetFileName());
   sentRecord.SetStamp(GetMacEpochTime());
-  const auto writeNote = [&] {
-    return WriteNote(NoteOn(addressFile_, account_->workFolder), sentRecord, workFile_.GetFileName());
-  };
-  const bool isNoted = writeNote();
+  const FileSpec note = NoteOn(addressFile_, account_->workFolder);
+  WriteNote(note, sentRecord, workFile_.GetFileName());
   if (MoveToSentMail(addressFile_, sentRecord, true)) return true;
-  if (!isNoted) writeNote();  // later sessions go by it
+  // Later sessions go by the note, also after a power failure.
+  WriteNote(note, sentRecord, workFile_.GetFileName());
+  FlushToDisk(note);
   return false;
 }
 

@@ -157,11 +157,11 @@ TEST_F(OutboxTest, AMessageWithARefusedRecipientStays) {
 }
 
 TEST_F(OutboxTest, AsksAgainWhenNobodyCouldNoteWhoWasRefused) {
-  AddMessage("1", "aB");
+  AddMessage("1", "aBc");
   canNameRefused = false;
-  EXPECT_EQ(SendAll("B"), "a B ");
+  EXPECT_EQ(SendAll("a"), "a B c ");
   canNameRefused = true;
-  EXPECT_EQ(SendAll("B"), "B ");
+  EXPECT_EQ(SendAll("a"), "a B c ") << "nobody may be forgotten";
   EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
 }
 
