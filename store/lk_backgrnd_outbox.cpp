@@ -222,13 +222,15 @@ bool LkBackgrndOutbox::ReadAddressFile() {
   } catch (const std::exception&) {
     return false;  // damaged: the message waits until the client writes its recipients anew
   }
+  offeredCount_ = recipients_.size();
   return !recipients_.empty();
 }
 
 std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
   const auto begin = recipients_.begin() + static_cast<ptrdiff_t>(nextRecipient_);
-  const auto last = std::adjacent_find(begin, recipients_.end(), std::not_fn(WantTheSameForm));
-  const auto end = last == recipients_.end() ? last : last + 1;
+  const auto limit = recipients_.begin() + static_cast<ptrdiff_t>(offeredCount_);
+  const auto last = std::adjacent_find(begin, limit, std::not_fn(WantTheSameForm));
+  const auto end = last == limit ? last : last + 1;
   nextRecipient_ = static_cast<size_t>(end - recipients_.begin());
   return {begin, end};
 }
@@ -266,9 +268,7 @@ OutgoingResult LkBackgrndOutbox::PutOff(SmtpMessage& message) {
 }
 
 OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
-  if (lock_.IsHeld() && message.status == SendState::kPutOff) {
-    PutOff(message);
-  } else if (lock_.IsHeld()) {
+  if (lock_.IsHeld()) {
     BookGroup(message);
     if (HasMoreGroups()) return ConvertGroup(message);
     BookMessage(message);
@@ -281,7 +281,16 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   DeleteFilePath(message.file);
   if (message.status == SendState::kRefused) isRefused_ = true;
-  if (message.status == SendState::kSent && HasMoreGroups() && !isRefused_) KeepRemainingRecipients();
+  if (message.status == SendState::kPutOff) MoveToEnd(message.recipients.size());
+  if (message.status == SendState::kSent && IsAnybodyLeft() && !isRefused_) KeepRemainingRecipients();
+}
+
+// The last group comes once more, in a later session. The groups behind it needn't wait for that.
+void LkBackgrndOutbox::MoveToEnd(size_t groupSize) {
+  for (size_t i = nextRecipient_ - groupSize; i < nextRecipient_; i++) {
+    recipients_.push_back(recipients_[i]);
+    recipientList_.AppendItem(recipientList_.GetItem(i));
+  }
 }
 
 // Whatever happens to the message from here on, those who have it don't get it again.
@@ -299,8 +308,8 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const std::string path = addressFile_.GetFullPath();
   if (isRefused_ && LkBadAddressFile(path, ".ERR").Exists()) {
     DeleteFileSpec(addressFile_);
-  } else if (isRefused_) {
-    putOff_.push_back(path);  // the server is to say again who was refused
+  } else if (isRefused_ || IsAnybodyLeft()) {
+    putOff_.push_back(path);  // also when the server is to say again who was refused
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
     lock_.Forget();
@@ -362,7 +371,7 @@ void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
 void LkBackgrndOutbox::Release(SmtpMessage& message) {
   if (!lock_.IsHeld()) return;
   BookGroup(message);
-  const bool isSentToAll = message.status == SendState::kSent && !HasMoreGroups();
+  const bool isSentToAll = message.status == SendState::kSent && !IsAnybodyLeft();
   if (isSentToAll || isRefused_) return BookMessage(message);
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();

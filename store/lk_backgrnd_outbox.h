@@ -104,12 +104,14 @@ class LkBackgrndOutbox {
   bool TakeInHand();
   bool ReadAddressFile();
 
-  bool HasMoreGroups() const { return nextRecipient_ < recipients_.size(); }
+  bool HasMoreGroups() const { return nextRecipient_ < offeredCount_; }
+  bool IsAnybodyLeft() const { return nextRecipient_ < recipients_.size(); }
   std::span<const MailUser> TakeRecipientGroup();
   OutgoingResult ConvertGroup(SmtpMessage& message);
   OutgoingResult PutOff(SmtpMessage& message);
 
   void BookGroup(const SmtpMessage& message);
+  void MoveToEnd(size_t groupSize);
   void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
   bool FileSentMessage();
@@ -131,6 +133,7 @@ class LkBackgrndOutbox {
   DirectoryRecord record_;  // by which the outbox index knows it
   TaggedValue recipientList_;
   std::vector<MailUser> recipients_;
+  size_t offeredCount_ = 0;   // those behind wait for a later session
   size_t nextRecipient_ = 0;  // the first one of the next group
   bool isRefused_ = false;    // by the server, for somebody in any group
 };

@@ -169,10 +169,10 @@ TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
   AddMessage("1", "a", "bad");
   AddMessage("2", "bCd");
   AddMessage("3", "e");
-  EXPECT_EQ(SendAll("", "C"), "failed b C e ") << "once each";
+  EXPECT_EQ(SendAll("", "C"), "failed b C d e ") << "once each, and nobody waits for another";
   EXPECT_EQ(Files("OutBox\\*"), (Names{"1.adr", "1.EML", "2.adr", "2.EML", "DFile"}));
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
-  EXPECT_EQ(SendAll(), "failed C d ") << "who has it doesn't get it again";
+  EXPECT_EQ(SendAll(), "C failed ") << "who has it doesn't get it again";
   EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
 }
 
