@@ -49,7 +49,7 @@ void LkBackgrnd::LoginUser() {
     user_.Forget();
     LogOut();
     if (!user.empty())
-      ShowErrorBox(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
+      actions_.ShowError(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
     return;
   }
   isLoggedIn_ = true;
@@ -85,7 +85,7 @@ bool LkBackgrnd::LoadUser() {
 void LkBackgrnd::ReloadUserData() {
   if (!isLoggedIn_) return;
   if (!LoadUser()) {
-    return ShowErrorBox(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
+    return actions_.ShowError(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
   }
   const bool worksOnline = isOnline_ && !isOnlineForTransfer_;
   if (worksOnline == user_.WorksOffline()) FollowOnlineSetting();

@@ -516,6 +516,23 @@ TEST_F(RelayTest, TakesNobodyFromDamagedSettings) {
   });
 }
 
+// The client stands still while it waits, and may hide the box.
+TEST_F(RelayTest, AnswersTheClientBeforeTheUserHasReadOfDamagedSettings) {
+  ann_.system.workOnline = false;
+  std::atomic<bool> isAnswered = false;
+  ScriptedBoxes boxes;
+  boxes.Expect("settings of the current user", [&](MessageBoxRequest&) {
+    for (int i = 0; i < 100 && !isAnswered; ++i) WaitAndPump(milliseconds(20));
+    EXPECT_TRUE(isAnswered);
+    return kAnswerOk;
+  });
+  Run([&](DesktopClient& client) {
+    WriteWholeFile(ann_.MailFolder("..\\LK Pro Relaymate Prefs") + "Accounts", "no settings");
+    client.Ask(RelayCommand::kReloadPrefs);
+    isAnswered = true;
+  });
+}
+
 TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
   const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
   const ScriptedServer second(Pop3Server({}, "+OK\r\n", {}));

@@ -192,6 +192,11 @@ void MailActions::ShowLater(const ErrorReport& report) {
   if (std::ranges::count(errors_, report) == 0) errors_.push_back(report);
 }
 
+void MailActions::ShowError(const std::string& text, const std::string& caption) {
+  ShowLater({text, caption});
+  PostMessage(errorWindow_, kShowErrors, 0, 0);
+}
+
 void MailActions::EndTransfer() {
   observer_.OnTransferEnded();
   if (!errors_.empty()) PostMessage(errorWindow_, kShowErrors, 0, 0);

@@ -72,6 +72,9 @@ class MailActions {
   void Abort();
   void EndAtOnce();
 
+  // For errors of other kinds: the box comes as soon as nothing waits for it.
+  void ShowError(const std::string& text, const std::string& caption);
+
   // The account whose turn it is, or was last.
   const LkBackgndData& CurrentData() const { return data_; }
 
