@@ -295,6 +295,7 @@ void LkBackgrndOutbox::MoveToEnd(size_t groupSize) {
 
 // Whatever happens to the message from here on, those who have it don't get it again.
 void LkBackgrndOutbox::KeepRemainingRecipients() const {
+  if (!addressFile_.Exists()) return;  // the client has deleted the message
   TaggedValue remaining = TaggedValue::MakeList(recipientList_.TypeCode());
   for (size_t i = nextRecipient_; i < recipientList_.Count(); i++) {
     remaining.AppendItem(recipientList_.GetItem(i));

@@ -176,6 +176,16 @@ TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
   EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
 }
 
+TEST_F(OutboxTest, ADeletedMessageLeavesNothingThatWaits) {
+  AddMessage("1", "aB");
+  SmtpMessage message;
+  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+  for (const char* file : {"OutBox\\1.EML", "OutBox\\1.adr"}) DeleteFile(home.Path(file));
+  message.status = SendState::kSent;
+  outbox.Next(message);
+  EXPECT_FALSE(outbox.MessageFileExists()) << "each session would connect for it";
+}
+
 TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
   AddMessage("1", "a");
   SmtpMessage message;
