@@ -311,6 +311,25 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
   EXPECT_EQ(text.GetBounds().top(), 301) << "the page has the keys again";
 }
 
+TEST_F(FormsViewTest, ASizeCanBeTypedWithAPauseInAnotherProgram) {
+  Choose(Command::kFileNew);
+  CBaseObject& text = Draw(Command::kStaticTextTool, {100, 300, 100, 20});
+  CLocalComboBox* const size = Frame().findChildren<CLocalComboBox*>()[1];
+  size->setFocus();
+  size->lineEdit()->selectAll();
+  Type("3");
+  QApplication::setActiveWindow(nullptr);
+  for (const QEvent::Type type : {QEvent::ApplicationDeactivate, QEvent::ApplicationActivate}) {
+    QEvent event(type);
+    QApplication::sendEvent(qApp, &event);
+  }
+  QApplication::setActiveWindow(&Frame());
+  Type("0");
+  Press(Qt::Key_Return);
+  EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 30);
+  EXPECT_TRUE(View().widget()->hasFocus());
+}
+
 TEST_F(FormsViewTest, TheStyleBarGivesTheFocusToNoOtherForm) {
   Choose(Command::kFileNew);
   auto& text = Add<CStaticText>(Form(), {100, 300, 100, 20});

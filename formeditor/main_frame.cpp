@@ -198,9 +198,11 @@ CLKFormsView* CMainFrame::GetActiveView() const {
   return form ? &form->GetView() : nullptr;
 }
 
+// Also when the program comes back to the front: then the user goes on with what he was typing.
 void CMainFrame::OnActivate() {
   UpdateState();
-  if (CLKFormsView* view = GetActiveView()) view->TakeFocus();
+  CLKFormsView* view = GetActiveView();
+  if (view && !styles_->isAncestorOf(focusWidget())) view->TakeFocus();
 }
 
 void CMainFrame::OnClipboardChange() {

@@ -199,8 +199,9 @@ void CStyleBar::SyncToSelection(const CSelectedObjectList* selection) {
   const CSelectedObjectList& shown = selection ? *selection : none;
   const QString face = DisplayText(shown.GetCommonFaceName().value_or(""));
   const std::optional<int> twips = shown.GetCommonSizeTwips();
-  if (!face_->hasFocus()) face_->ShowText(face);
-  if (!size_->hasFocus()) size_->ShowText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
+  const QWidget* typed = window()->focusWidget();
+  if (typed != face_) face_->ShowText(face);
+  if (typed != size_) size_->ShowText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
   size_->SetFace(face);
 }
 
