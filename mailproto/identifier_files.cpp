@@ -96,7 +96,12 @@ std::optional<std::vector<LkDownloadItem>> ReadRequestFile(const std::string& pa
 }
 
 bool WriteRequestFile(const std::string& path, const std::vector<LkDownloadItem>& items) {
-  if (items.empty()) return !DoesPathExist(path) || DeleteFile(path) == FileError::kNone;
+  if (items.empty()) {
+    File file;
+    return !DoesPathExist(path) || DeleteFile(path) == FileError::kNone ||
+           file.Open(path, FileAccess::kWrite, FileShare::kReadWrite, FileCreate::kCreateAlways) ==
+               FileError::kNone;
+  }
   std::ostringstream records;
   for (const LkDownloadItem& item : items) WriteDownloadItem(records, item);
   return WriteWholeFile(path, records.str()) == FileError::kNone;
@@ -165,9 +170,8 @@ void LkToDeleteStore::Note(const ZNString& id) {
 }
 
 void LkToDeleteStore::ForgetNotes() {
-  notes_.OpenPath(workingPath_, kOpenWrite | kOpenBinary);  // empties it, should it not go
   notes_.Close();
-  DeleteFile(workingPath_);
+  WriteRequestFile(workingPath_, {});
   Load();
 }
 

@@ -83,7 +83,7 @@ std::istream& ReadDownloadItem(std::istream& stream, LkDownloadItem& item);
 // All records of a request file, without a last one that was cut off. A missing file has none; nothing is
 // answered when the file can't be read.
 std::optional<std::vector<LkDownloadItem>> ReadRequestFile(const std::string& path);
-// Without items there is no file.
+// Without items there is no file, or an empty one when it can't be deleted.
 bool WriteRequestFile(const std::string& path, const std::vector<LkDownloadItem>& items);
 
 // The messages that are to be fetched whole, each once. New requests arrive in the list file

@@ -168,15 +168,18 @@ TEST_F(RequestFiles, TrustNoNoteThatIsOlderThanThePowerFailure) {
   EXPECT_EQ(ToDelete(), "a") << "the inbox may have lost the other";
 }
 
-TEST_F(RequestFiles, ForgetNotesEvenInAFileThatCannotBeDeleted) {
+TEST_F(RequestFiles, AreEmptiedWhenTheyCannotBeDeleted) {
   Write("TODELETE.DAT", {"a"});
   LkToDeleteStore store(home_.Path("TODELETE.DAT"));
   ASSERT_TRUE(store.Load());
   store.Note("b");
-  ZnFile reader;
-  ASSERT_TRUE(reader.OpenPath(home_.Path("TODELETE.DA_"), kOpenRead));
+  ZnFile readers[2];
+  ASSERT_TRUE(readers[0].OpenPath(home_.Path("TODELETE.DA_"), kOpenRead));
+  ASSERT_TRUE(readers[1].OpenPath(home_.Path("TODELETE.DAT"), kOpenRead));
   store.ForgetNotes();
-  EXPECT_EQ(ToDelete(), "a");
+  EXPECT_EQ(ToDelete(), "a") << "the inbox may have lost the other";
+  EXPECT_TRUE(store.Save({}));
+  EXPECT_EQ(ToDelete(), "") << "the server may soon give the identifier to another message";
 }
 
 }  // namespace
