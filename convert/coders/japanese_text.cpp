@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "convert/core/char_ports.h"
-#include "convert/core/errors.h"
 #include "convert/core/str255.h"
 
 namespace lark {
@@ -139,26 +138,35 @@ namespace {
 
 // ESC $ B or ESC $ @, of which the ESC is already taken.
 bool SelectsJis0208(ByteStream& text) {
-  if (text.GetByte() != '$') return false;
+  if (text.AtEnd() || text.GetByte() != '$' || text.AtEnd()) return false;
   uint8_t set = text.GetByte();
   return set == 'B' || set == '@';
 }
 
+}  // namespace
+
+uint8_t DetectJapaneseEncoding(ByteStream& text) {
+  return DetectJapaneseEncoding(text, LoadString(kJapaneseDetectionLetters));
+}
+
 // Goes on until a byte or pair decides. Pairs that may be EUC as well as Shift-JIS decide only when one of
 // the two is looked for.
-uint8_t FindJapanese(ByteStream& text, std::string_view letters, bool& allAscii) {
+uint8_t DetectJapaneseEncoding(ByteStream& text, std::string_view letters) {
   auto isLookedFor = [letters](uint8_t wanted) {
     return std::any_of(letters.begin(), letters.end(),
                        [wanted](char c) { return ToUpperAscii(c) == wanted; });
   };
   const bool euc = isLookedFor('E'), jis = isLookedFor('J'), shiftJis = isLookedFor('S');
-  for (;;) {
+  if (!euc && !jis && !shiftJis) return kCharsetUnknown;
+  bool allAscii = true;
+  while (!text.AtEnd()) {
     uint8_t byte = text.GetByte();
     if (byte <= 0x80) {
       if (jis && allAscii && byte == kEscape && SelectsJis0208(text)) return kCharsetJisEscapes;
       continue;
     }
     allAscii = false;
+    if (text.AtEnd()) break;
     uint8_t next = text.PeekByte();
     bool isEucPair = IsEuc(byte) && IsEuc(next);
     // Rows above 0xEF hold no characters of the standard.
@@ -168,22 +176,7 @@ uint8_t FindJapanese(ByteStream& text, std::string_view letters, bool& allAscii)
     if (!euc || !shiftJis) return euc ? kCharsetEucJp : shiftJis ? kCharsetShiftJis : kCharsetUnknown;
     if (!IsKatakana(byte)) text.Consume(1);
   }
-}
-
-}  // namespace
-
-uint8_t DetectJapaneseEncoding(ByteStream& text) {
-  return DetectJapaneseEncoding(text, LoadString(kJapaneseDetectionLetters));
-}
-
-uint8_t DetectJapaneseEncoding(ByteStream& text, std::string_view letters) {
-  if (letters.find_first_of("EJSejs") == std::string_view::npos) return kCharsetUnknown;
-  bool allAscii = true;
-  try {
-    return FindJapanese(text, letters, allAscii);
-  } catch (const vello_stream_no_data&) {
-    return allAscii ? kCharsetUsAscii : kCharsetUnknown;
-  }
+  return allAscii ? kCharsetUsAscii : kCharsetUnknown;
 }
 
 }  // namespace lark

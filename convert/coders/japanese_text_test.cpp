@@ -60,10 +60,20 @@ TEST(JapaneseText, DetectsOnlyWhatTheLettersAskFor) {
     int found;
   };
   const Case cases[] = {
-      {"J", "", 1},           {"J", "abc\x1B(B", 1},         {"J", "a\x1B$B$\"", 26},
-      {"j", "\x1B$@$\"", 26}, {"J", "\xE9\x1B$B", 0},        {"", "abc", 0},
-      {"ES", "\x88\x9F", 28}, {"ES", "\xF0\xA1", 27},        {"ES", "\xB0\xA1", 0},
-      {"E", "\xB0\xA1", 27},  {"S", "\xE0\xA1\xE0\xA1", 28}, {"ES", "\xE0\xA1\x88\x9F", 28},
+      {"J", "", 1},
+      {"J", "abc\x1B(B", 1},
+      {"J", "a\x1B$B$\"", 26},
+      {"j", "\x1B$@$\"", 26},
+      {"J", "\xE9\x1B$B", 0},
+      {"", "abc", 0},
+      {"ES", "\x88\x9F", 28},
+      {"ES", "\xF0\xA1", 27},
+      {"ES", "\xB0\xA1", 0},
+      {"E", "\xB0\xA1", 27},
+      {"S", "\xE0\xA1\xE0\xA1", 28},
+      {"ES", "\xE0\xA1\x88\x9F", 28},
+      {"J", "a\x1B$", 1},
+      {"ES", "a\x88", 0},
   };
   for (const Case& c : cases) {
     ByteStreamOnMemory text(c.text);
