@@ -27,7 +27,9 @@ struct SmtpMessage {
   ZNString subject;     // by which the user knows the message
   ZNString storedFile;  // the message in the outbox, "C:\...\1234.EML"
   SendState status = SendState::kNotSent;
-  std::vector<ZNString> recipients;  // addresses without angle brackets
+  // Addresses without angle brackets. Where the server doesn't take that many at a time, the session leaves
+  // only the first ones here; the outbox offers the message to the others next.
+  std::vector<ZNString> recipients;
 
   // The subject of an earlier message that was sent but is still in the outbox, until the session has told
   // the user.

@@ -128,6 +128,7 @@ class OutboxStandIn : public OutgoingMail {
   OutgoingResult FetchNextOutgoing(SmtpMessage& message) override {
     if (whileFetching) whileFetching();
     outcomes.push_back(message.status);
+    recipients = message.recipients;
     message.status = SendState::kBooked;
     return Offer(message);
   }
@@ -146,7 +147,8 @@ class OutboxStandIn : public OutgoingMail {
   OutgoingResult end = OutgoingResult::kNothingLeft;
   std::function<void()> whileFetching;
 
-  std::vector<SendState> outcomes;  // as the outbox was told
+  std::vector<SendState> outcomes;   // as the outbox was told
+  std::vector<ZNString> recipients;  // of the last of them
   int released = 0;
   int marked = 0;
   std::string badAddresses;

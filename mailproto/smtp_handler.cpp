@@ -119,6 +119,8 @@ void SmtpHandler::OnRefusal() {
       return KeepFirstErrorAbout(MailText::kMessageRefused, message_.subject, reply);
     case SmtpRefusal::kMessageForNow:
       return KeepFirstErrorAbout(MailText::kMessagePutOff, message_.subject, reply);
+    case SmtpRefusal::kOthers:
+      return;
   }
 }
 

@@ -150,6 +150,17 @@ TEST_F(SmtpSession, GivesTheMessageToNobodyWhenARecipientIsRefused) {
   EXPECT_EQ(errorText_, "At least one of the recipients of the message being sent had an invalid address.");
 }
 
+// The outbox offers the others next.
+TEST_F(SmtpSession, SendsToAsManyAsTheServerTakesAtATime) {
+  outbox_.messages.clear();
+  AddMessage("1", {"a@x", "b@x", "c@x", "d@x"});
+  EXPECT_TRUE(Run({{"RCPT TO:<c", Say("452 too many recipients\r\n")}}));
+  EXPECT_TRUE(heard_.ends_with("RCPT TO:<b@x>\r\nRCPT TO:<c@x>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n"))
+      << heard_;
+  EXPECT_EQ(outbox_.outcomes, std::vector{SendState::kSent});
+  EXPECT_EQ(outbox_.recipients, (std::vector<ZNString>{"a@x", "b@x"}));
+}
+
 TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {
   for (const std::string command : {"DATA", "."}) {
     SCOPED_TRACE(command);

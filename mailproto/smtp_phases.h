@@ -17,6 +17,7 @@ struct SmtpRefusal {
     kRecipient,
     kMessage,
     kMessageForNow,  // the server may take it later
+    kOthers,         // of the recipients: they are to get the message after those before them
   };
   Concern concern = kSession;
   ZNString recipient = {};
@@ -89,7 +90,8 @@ class SmtpStartSessionCommand : public SmtpBaseCommand {
 
 // Sends one message: MAIL, a RCPT for each recipient, DATA, the file and the end-of-data line. Once a
 // recipient was refused, RSET takes the place of DATA: nobody gets the message. It also follows when the
-// server refuses the message itself, or anything for now. The message's status tells the outcome.
+// server refuses the message itself, or anything for now. Where the recipients are too many for the server,
+// it goes to those before and leaves only them in the message. The message's status tells the outcome.
 class SmtpSendMailCommand : public SmtpBaseCommand {
  public:
   SmtpSendMailCommand(LkInternetLink& link, const ZNString& sender, SmtpMessage& message,

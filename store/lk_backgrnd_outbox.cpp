@@ -231,7 +231,7 @@ std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
   const auto limit = recipients_.begin() + static_cast<ptrdiff_t>(offeredCount_);
   const auto last = std::adjacent_find(begin, limit, std::not_fn(WantTheSameForm));
   const auto end = last == limit ? last : last + 1;
-  nextRecipient_ = static_cast<size_t>(end - recipients_.begin());
+  groupStart_ = std::exchange(nextRecipient_, static_cast<size_t>(end - recipients_.begin()));
   return {begin, end};
 }
 
@@ -281,13 +281,14 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   DeleteFilePath(message.file);
   if (message.status == SendState::kRefused) isRefused_ = true;
-  if (message.status == SendState::kPutOff) MoveToEnd(message.recipients.size());
+  nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
+  if (message.status == SendState::kPutOff) MoveGroupToEnd();
   if (message.status == SendState::kSent && IsAnybodyLeft() && !isRefused_) KeepRemainingRecipients();
 }
 
 // The last group comes once more, in a later session. The groups behind it needn't wait for that.
-void LkBackgrndOutbox::MoveToEnd(size_t groupSize) {
-  for (size_t i = nextRecipient_ - groupSize; i < nextRecipient_; i++) {
+void LkBackgrndOutbox::MoveGroupToEnd() {
+  for (size_t i = groupStart_; i < nextRecipient_; i++) {
     recipients_.push_back(recipients_[i]);
     recipientList_.AppendItem(recipientList_.GetItem(i));
   }

@@ -111,7 +111,7 @@ class LkBackgrndOutbox {
   OutgoingResult PutOff(SmtpMessage& message);
 
   void BookGroup(const SmtpMessage& message);
-  void MoveToEnd(size_t groupSize);
+  void MoveGroupToEnd();
   void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
   bool FileSentMessage();
@@ -133,7 +133,8 @@ class LkBackgrndOutbox {
   DirectoryRecord record_;  // by which the outbox index knows it
   TaggedValue recipientList_;
   std::vector<MailUser> recipients_;
-  size_t offeredCount_ = 0;   // those behind wait for a later session
+  size_t offeredCount_ = 0;  // those behind wait for a later session
+  size_t groupStart_ = 0;
   size_t nextRecipient_ = 0;  // the first one of the next group
   bool isRefused_ = false;    // by the server, for somebody in any group
 };

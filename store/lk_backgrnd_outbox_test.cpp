@@ -176,6 +176,20 @@ TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
   EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
 }
 
+TEST_F(OutboxTest, OffersAMessageAgainToThoseWhoWereTooMany) {
+  AddMessage("1", "abcD");
+  SmtpMessage message;
+  std::string groups;
+  for (auto result = outbox.Begin(message); result == OutgoingResult::kReady; result = outbox.Next(message)) {
+    message.recipients.resize(1);
+    groups += message.recipients[0];
+    message.status = groups.size() == 2 ? SendState::kPutOff : SendState::kSent;
+  }
+  EXPECT_EQ(groups, "abcD");
+  EXPECT_EQ(SendAll(), "b ");
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+}
+
 TEST_F(OutboxTest, ADeletedMessageLeavesNothingThatWaits) {
   AddMessage("1", "aB");
   SmtpMessage message;
