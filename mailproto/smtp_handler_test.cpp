@@ -204,7 +204,8 @@ TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
   };
   for (const auto& [command, reply] :
        {Case{"", "554 go away\r\n"}, Case{"HELO", "554 go away\r\n"}, Case{"MAIL", "554 go away\r\n"},
-        Case{"RCPT", "421 go away\r\n"}, Case{"DATA", "250 go away\r\n"}, Case{".", "421 go away\r\n"}}) {
+        Case{"RCPT", "421 go away\r\n"}, Case{"RCPT", "530 go away\r\n"}, Case{"DATA", "250 go away\r\n"},
+        Case{".", "421 go away\r\n"}}) {
     SCOPED_TRACE(command);
     outbox_ = OutboxStandIn();
     AddMessage("1", {"a@x"});

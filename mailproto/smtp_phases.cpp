@@ -110,9 +110,11 @@ void SmtpSendMailCommand::Reset() {
 
 SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   constexpr std::string_view kServerCloses = "421";
+  constexpr std::string_view kServerWantsLogin = "530";
   constexpr std::string_view kTooManyRecipients = "452";  // or a full disk
   const std::string_view code = LastReplyCode();
-  if (next_ == Next::kEndOfData || code == kServerCloses) return {};  // within a text there is no RSET
+  if (code == kServerCloses || code == kServerWantsLogin) return {};
+  if (next_ == Next::kEndOfData) return {};  // within a text there is no RSET
   if (code == kTooManyRecipients && recipientCount_ > 1 && message_.status != SendState::kRefused &&
       next_ == Next::kRecipient) {
     message_.recipients.resize(--recipientCount_);
