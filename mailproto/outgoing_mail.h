@@ -27,7 +27,7 @@ struct SmtpMessage {
   ZNString subject;     // by which the user knows the message
   ZNString storedFile;  // the message in the outbox, "C:\...\1234.EML"
   SendState status = SendState::kNotSent;
-  // Addresses without angle brackets. Where the server doesn't take that many at a time, the session leaves
+  // Addresses without angle brackets. Where the server doesn't take them all at a time, the session leaves
   // only the first ones here; the outbox offers the message to the others next.
   std::vector<ZNString> recipients;
 

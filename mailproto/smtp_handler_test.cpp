@@ -161,6 +161,14 @@ TEST_F(SmtpSession, SendsToAsManyAsTheServerTakesAtATime) {
   EXPECT_EQ(outbox_.recipients, (std::vector<ZNString>{"a@x", "b@x"}));
 }
 
+TEST_F(SmtpSession, PutsOffNobodyButTheOneWhoseMailboxIsFull) {
+  outbox_.messages.clear();
+  AddMessage("1", {"full@x", "a@x"});
+  EXPECT_FALSE(Run({{"RCPT TO:<full", Say("452 mailbox full\r\n")}}));
+  EXPECT_EQ(outbox_.outcomes, std::vector{SendState::kPutOff});
+  EXPECT_EQ(outbox_.recipients, std::vector<ZNString>{"full@x"});
+}
+
 TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {
   for (const std::string command : {"DATA", "."}) {
     SCOPED_TRACE(command);

@@ -111,21 +111,10 @@ void SmtpSendMailCommand::Reset() {
 SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   constexpr std::string_view kServerCloses = "421";
   constexpr std::string_view kServerWantsLogin = "530";
-  constexpr std::string_view kTooManyRecipients = "452";  // or a full disk
   const std::string_view code = LastReplyCode();
   if (code == kServerCloses || code == kServerWantsLogin) return {};
   if (next_ == Next::kEndOfData) return {};  // within a text there is no RSET
-  if (code == kTooManyRecipients && recipientCount_ > 1 && message_.status != SendState::kRefused &&
-      next_ == Next::kRecipient) {
-    message_.recipients.resize(--recipientCount_);
-    NextRecipient();
-    return {SmtpRefusal::kOthers};
-  }
-  if (code.starts_with('4')) {
-    if (message_.status != SendState::kRefused) message_.status = SendState::kPutOff;
-    Reset();
-    return {SmtpRefusal::kMessageForNow};
-  }
+  if (code.starts_with('4')) return PutOff();
   if (recipientCount_ == 0) return {};  // it is the sender whom the server doesn't want
 
   const bool isOfRecipient = next_ == Next::kRecipient;
@@ -138,6 +127,21 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   SmtpRefusal refusal{SmtpRefusal::kRecipient, recipient_};
   NextRecipient();
   return refusal;
+}
+
+// One whose mailbox is full doesn't hold up the others. Or they are too many for the server.
+SmtpRefusal SmtpSendMailCommand::PutOff() {
+  if (message_.status != SendState::kRefused) {
+    if (next_ == Next::kRecipient && recipientCount_ > 1) {
+      message_.recipients.resize(--recipientCount_);
+      NextRecipient();
+      return {SmtpRefusal::kOthers};
+    }
+    if (next_ == Next::kRecipient && recipientCount_ == 1) message_.recipients.resize(1);
+    message_.status = SendState::kPutOff;
+  }
+  Reset();
+  return {SmtpRefusal::kMessageForNow};
 }
 
 void SmtpEndSessionCommand::Step() {

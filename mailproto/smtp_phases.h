@@ -90,8 +90,8 @@ class SmtpStartSessionCommand : public SmtpBaseCommand {
 
 // Sends one message: MAIL, a RCPT for each recipient, DATA, the file and the end-of-data line. Once a
 // recipient was refused, RSET takes the place of DATA: nobody gets the message. It also follows when the
-// server refuses the message itself, or anything for now. Where the recipients are too many for the server,
-// it goes to those before and leaves only them in the message. The message's status tells the outcome.
+// server refuses the message itself, or anything for now. Where it refuses a recipient for now, the message
+// goes to those before him, and only they stay in it. The message's status tells the outcome.
 class SmtpSendMailCommand : public SmtpBaseCommand {
  public:
   SmtpSendMailCommand(LkInternetLink& link, const ZNString& sender, SmtpMessage& message,
@@ -108,6 +108,7 @@ class SmtpSendMailCommand : public SmtpBaseCommand {
 
   void NextRecipient();
   void Reset();
+  SmtpRefusal PutOff();
 
   ZNString sender_;
   SmtpMessage& message_;
