@@ -44,6 +44,7 @@ void LkBackgrnd::LoginUser() {
   if (TakeDeferred(kDeferredLogOut)) AcknowledgeNotification();
   const std::string user = AskClientForLoggedUser();
   SetLoggedUserName(std::string_view(user));
+  platformData_.SetHangUp(true);  // after the transfer that is under way: the next user may have no line
   if (user.empty() || !LoadUser()) {
     LkPrefsData::Destroy();
     user_.Forget();

@@ -353,6 +353,33 @@ TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
   SetDialupLibrary(std::nullopt);
 }
 
+// His successor has no line, and so no wish to hang up.
+TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
+  std::atomic<bool> isUp = false;
+  SetDialupLibrary(MakeExchange([&](bool on) { isUp = on; }));
+  UseDialUp();
+  ClientUser bob("bob");
+  bob.system.workOnline = false;
+  bob.Save();
+  std::promise<void> mayGoOn;
+  const ScriptedServer server([&](ServerTalk& talk) {
+    mayGoOn.get_future().wait();
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
+    client.SetUser("bob");
+    client.Tell(RelayCommand::kLogIn);
+    EXPECT_TRUE(client.WaitForLogin(kPatience));
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_FALSE(isUp);
+  });
+  EXPECT_FALSE(isUp);
+  SetDialupLibrary(std::nullopt);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;
