@@ -380,6 +380,42 @@ TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
   SetDialupLibrary(std::nullopt);
 }
 
+TEST_F(RelayTest, DialsOnceForAllAccounts) {
+  std::atomic<bool> isUp = false;
+  std::atomic<int> calls = 0;
+  SetDialupLibrary(MakeExchange([&](bool on) {
+    isUp = on;
+    calls += on;
+  }));
+  UseDialUp();
+  ann_.system.workOnline = false;
+  const ScriptedServer pop(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  account_.smtpPort = static_cast<int16_t>(smtp.Port());
+  ann_.accounts.otherAccounts = {account_};
+  ann_.accounts.otherAccounts[0].id = 7;
+  ann_.Save();
+  for (const int32_t account : {0, 7}) {
+    PutIntoOutbox(ann_.MailFolder("Outbox", account),
+                  {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
+  }
+  ScriptedBoxes boxes;
+  boxes.Expect("", kAnswerOk);
+  Run([&](DesktopClient& client) {
+    for (const RelayCommand command : {RelayCommand::kSendMail, RelayCommand::kFetchRequested}) {
+      calls = 0;
+      client.Ask(command);
+      EXPECT_TRUE(WaitUntilIdle(client));
+      EXPECT_EQ(calls, 1);
+      EXPECT_FALSE(isUp);
+    }
+  });
+  EXPECT_EQ(pop.Connections(), 2);
+  EXPECT_EQ(smtp.Connections(), 2);
+  SetDialupLibrary(std::nullopt);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;

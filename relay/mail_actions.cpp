@@ -95,8 +95,9 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
     const ScopedValue busy(isBusy_, true);
     wasAborted_ = false;
     isCheckOver_ = false;
-    observer_.OnTransferStarted();
+    StartTransfer();
     CheckAccountTree(RelayUser::kMainAccount, mode);
+    RasHandler::Instance().HangUpIfWanted(platformData_);
   }
   EndTransfer();
   return !wasAborted_;
@@ -176,7 +177,7 @@ Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const Mailb
 }
 
 Pop3Outcome MailActions::RunPop3Session(const ZNString& selector, Pop3Mode mode) {
-  Pop3Handler session(data_, folders_, platformData_, status_, selector, &log_);
+  Pop3Handler session(data_, folders_, line_, status_, selector, &log_);
   const ScopedValue<Pop3Handler*> running(popSession_, &session);
   session.RunSession(mode);
   return session.Outcome();
@@ -195,6 +196,12 @@ void MailActions::ShowLater(const ErrorReport& report) {
 void MailActions::ShowError(const std::string& text, const std::string& caption) {
   ShowLater({text, caption});
   PostMessage(errorWindow_, kShowErrors, 0, 0);
+}
+
+void MailActions::StartTransfer() {
+  line_ = platformData_;
+  line_.SetHangUp(false);
+  observer_.OnTransferStarted();
 }
 
 void MailActions::EndTransfer() {
@@ -245,9 +252,8 @@ void MailActions::SendAllMail() {
   }
   {
     const ScopedValue busy(isBusy_, true);
-    observer_.OnTransferStarted();
+    StartTransfer();
     SendPendingMail();
-    // A session does it itself, but there may have been nothing to send.
     RasHandler::Instance().HangUpIfWanted(platformData_);
   }
   EndTransfer();
@@ -293,7 +299,7 @@ bool MailActions::SendOutbox(const AccountDesc& account) {
     LoadAccountData(account);
     data_.mailboxName.Clear();
     folders_.SetAccount(data_);
-    SmtpHandler session(data_, folders_, platformData_, status_, &log_);
+    SmtpHandler session(data_, folders_, line_, status_, &log_);
     const ScopedValue<SmtpHandler*> running(smtpSession_, &session);
     isWell = session.Run();
     isAborted = session.WasAborted();

@@ -92,6 +92,7 @@ class MailActions {
     bool operator==(const ErrorReport&) const = default;
   };
   void ShowLater(const ErrorReport& report);
+  void StartTransfer();
   void EndTransfer();
   void ShowErrors();
 
@@ -106,6 +107,7 @@ class MailActions {
 
   RelayUser& user_;
   CsWinPlatformData& platformData_;
+  CsWinPlatformData line_;  // of the sessions: the transfer hangs up, when the last of them has ended
   BackgndStatusHandler& status_;
   TransferObserver& observer_;
   ZnLogFile log_;
