@@ -280,13 +280,17 @@ void MailActions::SendPendingMail() {
 
 void MailActions::FinishInterruptedSending() {
   if (isBusy_) return;
-  for (const std::string& key : AccountKeys()) {
-    const AccountDesc* account = user_.FindAccount(key);
-    if (!account) continue;
-    LoadAccountData(*account);
-    folders_.SetAccount(data_);
-    folders_.FinishInterrupted();
+  {
+    const ScopedValue busy(isBusy_, true);  // it may wait for a file
+    for (const std::string& key : AccountKeys()) {
+      const AccountDesc* account = user_.FindAccount(key);
+      if (!account) continue;
+      LoadAccountData(*account);
+      folders_.SetAccount(data_);
+      folders_.FinishInterrupted();
+    }
   }
+  EndTransfer();
 }
 
 // `account` may be gone when the session has begun. False when somebody has stopped the session.

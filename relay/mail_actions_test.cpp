@@ -182,6 +182,39 @@ TEST_F(MailActionsTest, UnlockWhatWasBeingSentWhenTheProgramWasKilled) {
   }
 }
 
+// The client has the list of the sent mail for itself, and asks for a check while the relay waits for it.
+TEST_F(MailActionsTest, FileWhatWasSentForItsOwnerThoughACheckIsAskedForMeanwhile) {
+  std::vector<Mail> mailbox;
+  const ScriptedServer server(Serve(mailbox));
+  UseServers(server, server);
+  const FileSpec message(PutIntoOutbox(
+      ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@x"}}}));
+  ZnFile stored(message.GetFullPath());
+  DirectoryRecord record;
+  ASSERT_TRUE(BaseDirFile::ReadFileHeader(stored, record));
+  record.SetState(DirectoryRecord::kInUse);
+  record.SetFileName("1.EML");
+  WriteWholeFile(ann_.MailFolder("BckgWork") + message.GetName() + ".SND", std::string(record.Bytes()));
+  WriteWholeFile(ann_.MailFolder("Outbox") + message.GetName() + ".SEM", "");
+
+  Transfers transfers;
+  File sentMail;
+  ASSERT_EQ(sentMail.Open(ann_.MailFolder("SentMail") + "DFile", FileAccess::kRead, FileShare::kNone,
+                          FileCreate::kOpenExisting),
+            FileError::kNone);
+  const LkTimerItem* client = nullptr;
+  client = transfers.timer.AddItem(
+      [&] {
+        transfers.timer.RemoveItem(client);
+        transfers.Check();
+        sentMail.Close();
+      },
+      std::chrono::milliseconds(1));
+  transfers.actions.FinishInterruptedSending();
+  EXPECT_EQ(ReadMailFolder(ann_.MailFolder("SentMail")).size(), 1u);
+  EXPECT_EQ(ReadMailFolder(ann_.MailFolder("Outbox")).size(), 0u);
+}
+
 TEST_F(MailActionsTest, TellOnceAfterALogInThatMailIsRefused) {
   std::vector<Mail> refused = {MakeMail("bad")};
   std::vector<Mail> mailbox;
