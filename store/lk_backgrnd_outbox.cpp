@@ -39,6 +39,10 @@ FileSpec WithExtension(FileSpec file, std::string_view extension) {
   return file;
 }
 
+bool HasRefusedRecipients(const FileSpec& addressFile) {
+  return LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists();
+}
+
 bool WantTheSameForm(const MailUser& a, const MailUser& b) {
   return a.options == b.options && a.outboundFlags.enclosureFlag == b.outboundFlags.enclosureFlag &&
          a.outboundFlags.dispositionNotificationFlag == b.outboundFlags.dispositionNotificationFlag;
@@ -190,8 +194,7 @@ OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
 
 bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
   return std::ranges::count(putOff_, addressFile.GetFullPath()) == 0 &&
-         !LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath()) &&
-         !LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists() &&
+         !LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath()) && !HasRefusedRecipients(addressFile) &&
          FileExists(WithExtension(addressFile, ".EML").GetFullPath());
 }
 
@@ -280,10 +283,11 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   DeleteFilePath(message.file);
-  if (message.status == SendState::kRefused) isRefused_ = true;
   nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
-  if (message.status == SendState::kPutOff) MoveGroupToEnd();
-  if (message.status == SendState::kSent && IsAnybodyLeft() && !isRefused_) KeepRemainingRecipients();
+  if (HasRefusedRecipients(addressFile_)) return;  // the list goes as a whole
+  // Where nobody could note who was refused, the server is to say it again.
+  if (message.status == SendState::kPutOff || message.status == SendState::kRefused) MoveGroupToEnd();
+  if (message.status == SendState::kSent && IsAnybodyLeft()) KeepRemainingRecipients();
 }
 
 // The last group comes once more, in a later session. The groups behind it needn't wait for that.
@@ -307,11 +311,10 @@ void LkBackgrndOutbox::KeepRemainingRecipients() const {
 void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
-  const std::string path = addressFile_.GetFullPath();
-  if (isRefused_ && LkBadAddressFile(path, ".ERR").Exists()) {
+  if (HasRefusedRecipients(addressFile_)) {
     DeleteFileSpec(addressFile_);
-  } else if (isRefused_ || IsAnybodyLeft()) {
-    putOff_.push_back(path);  // also when the server is to say again who was refused
+  } else if (IsAnybodyLeft()) {
+    putOff_.push_back(addressFile_.GetFullPath());
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
     lock_.Forget();
@@ -374,7 +377,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
   if (!lock_.IsHeld()) return;
   BookGroup(message);
   const bool isSentToAll = message.status == SendState::kSent && !IsAnybodyLeft();
-  if (isSentToAll || isRefused_) return BookMessage(message);
+  if (isSentToAll || HasRefusedRecipients(addressFile_)) return BookMessage(message);
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();
   std::erase_if(givenUp_, [&](const std::string& each) { return each == path || !FileExists(each); });
@@ -386,7 +389,6 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
 void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
   nextRecipient_ = 0;
-  isRefused_ = false;
   DeleteFileSpec(workFile_);
   if (lock_.Release() && !workFile_.Exists()) DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
 }

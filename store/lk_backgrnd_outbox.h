@@ -136,7 +136,6 @@ class LkBackgrndOutbox {
   size_t offeredCount_ = 0;  // those behind wait for a later session
   size_t groupStart_ = 0;
   size_t nextRecipient_ = 0;  // the first one of the next group
-  bool isRefused_ = false;    // by the server, for somebody in any group
 };
 
 }  // namespace lark

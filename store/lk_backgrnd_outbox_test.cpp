@@ -161,7 +161,7 @@ TEST_F(OutboxTest, AsksAgainWhenNobodyCouldNoteWhoWasRefused) {
   canNameRefused = false;
   EXPECT_EQ(SendAll("a"), "a B c ");
   canNameRefused = true;
-  EXPECT_EQ(SendAll("a"), "a B c ") << "nobody may be forgotten";
+  EXPECT_EQ(SendAll("a"), "a ") << "the others have it";
   EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
 }
 
