@@ -44,7 +44,6 @@ void LkBackgrnd::LoginUser() {
   if (TakeDeferred(kDeferredLogOut)) AcknowledgeNotification();
   const std::string user = AskClientForLoggedUser();
   SetLoggedUserName(std::string_view(user));
-  platformData_.SetHangUp(true);  // after the transfer that is under way: the next user may have no line
   if (user.empty() || !LoadUser()) {
     LkPrefsData::Destroy();
     user_.Forget();
@@ -79,8 +78,10 @@ bool LkBackgrnd::LoadUser() {
   GuardedCall("preferences", [] { LkPrefsData::Create(); });
   bool isLoaded = false;
   GuardedCall("user", [&] { isLoaded = user_.BuildFolderTable(); });
-  if (isLoaded) platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
-  return isLoaded;
+  if (!isLoaded) return false;
+  platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
+  platformData_.SetHangUp(true);  // when these settings want it, whatever held before
+  return true;
 }
 
 void LkBackgrnd::ReloadUserData() {

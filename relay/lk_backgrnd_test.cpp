@@ -380,6 +380,34 @@ TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
   SetDialupLibrary(std::nullopt);
 }
 
+// Whatever those before him wished.
+TEST_F(RelayTest, HangsUpAfterTheFirstTransferOfAUser) {
+  std::atomic<bool> isUp = false;
+  int calls = 0;
+  SetDialupLibrary(MakeExchange([&](bool on) {
+    isUp = on;
+    calls += on;
+  }));
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  ClientUser bob("bob");
+  bob.accounts.mainAccount.popPort = account_.popPort;
+  UseDialUp();
+  ann_.system.workOnline = bob.system.workOnline = false;
+  bob.Save();
+  Run([&](DesktopClient& client) {
+    for (const char* user : {"ann", "bob", "ann"}) {
+      client.SetUser(user);
+      client.Ask(RelayCommand::kLogIn);
+      client.Ask(RelayCommand::kFetchRequested);
+      EXPECT_FALSE(isUp) << user;
+      client.Ask(RelayCommand::kSendMail);
+    }
+  });
+  EXPECT_EQ(calls, 2);
+  SetDialupLibrary(std::nullopt);
+}
+
 TEST_F(RelayTest, DialsOnceForAllAccounts) {
   std::atomic<bool> isUp = false;
   std::atomic<int> calls = 0;

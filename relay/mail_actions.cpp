@@ -84,6 +84,11 @@ MailActions::MailActions(RelayUser& user, CsWinPlatformData& platformData, Backg
 
 MailActions::~MailActions() { DestroyWindow(errorWindow_); }
 
+void MailActions::OnLogIn() {
+  refusalsTold_.clear();
+  line_.SetHangUp(true);
+}
+
 bool MailActions::CheckAllMail(Pop3Mode mode) {
   platformData_.SetDialUp(true);
   if (isBusy_) {

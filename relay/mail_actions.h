@@ -49,8 +49,9 @@ class MailActions {
   MailActions(const MailActions&) = delete;
   MailActions& operator=(const MailActions&) = delete;
 
-  // Another user, or the same anew, wants to hear of what the one before knows.
-  void OnLogIn() { refusalsTold_.clear(); }
+  // Another user, or the same anew, wants to hear of what the one before knows. The line of a transfer that
+  // is under way goes with him for whom it was dialled.
+  void OnLogIn();
 
   bool IsBusy() const { return isBusy_; }
 
