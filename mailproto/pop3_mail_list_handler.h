@@ -76,8 +76,8 @@ class Pop3MailListHandler : public Pop3Command {
   void NoteBrokenDownload(const ZNString& id);
   void NoteDeadMail(const ZNString& id);  // it stays on the server, but no index lists it
 
-  // Returns when the inbox is on the disk, which must be before the server forgets anything. When the disk
-  // has refused it, what this session noted for deletion comes again.
+  // To be called before the server forgets anything. False when the disk has refused the inbox: then what was
+  // noted for deletion is fetched again.
   bool FlushInbox();
 
   // To be called when the session is over: after an answer to QUIT the deletions are done, but for those that

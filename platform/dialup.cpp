@@ -102,7 +102,7 @@ class Phonebook {
     uint32_t state = 0;
     pid_t connecting = 0;  // the command that runs, or 0
     WindowHandle window = kNoWindow;
-    std::set<std::string> interfaces;  // before it came up; then those that came with it
+    std::set<std::string> interfaces;  // that came with it
   };
 
   Phonebook() = default;
@@ -110,7 +110,7 @@ class Phonebook {
   uint32_t Dial(const DialupParameters& parameters, DialupNotifier notifier, DialupHandle& connection);
   uint32_t HangUp(DialupHandle connection);
   uint32_t GetConnectStatus(DialupHandle connection, DialupStatus& status);
-  void OnConnectEnded(DialupHandle connection, bool isConnected);
+  void OnConnectEnded(DialupHandle connection, bool isConnected, const std::set<std::string>& before);
   static bool HasDropped(const Line& line);
 
   std::mutex mutex_;
@@ -163,7 +163,7 @@ uint32_t Phonebook::Dial(const DialupParameters& parameters, DialupNotifier noti
   const std::string command = CommandOf(parameters.entryName, "Connect");
   if (command.empty()) return kEntryNotFound;
   std::lock_guard lock(mutex_);
-  std::set<std::string> interfaces = Interfaces();
+  const std::set<std::string> before = Interfaces();
   const pid_t process = StartCommand(command);
   if (process == 0) return kDeviceError;
   const DialupHandle handle = connection = next_++;
@@ -173,25 +173,25 @@ uint32_t Phonebook::Dial(const DialupParameters& parameters, DialupNotifier noti
         if (message == kWmUser) notifier(handle, state, error);
         return 0u;
       });
-  lines_[handle] = {parameters.entryName, kDialling, process, window, std::move(interfaces)};
-  std::thread([this, handle, process] {
+  lines_[handle] = {parameters.entryName, kDialling, process, window, {}};
+  std::thread([this, handle, process, before] {
     AwaitEnd(process);
     std::lock_guard ended(mutex_);
     const bool isConnected = TakeExitCode(process);
-    OnConnectEnded(handle, isConnected);
+    OnConnectEnded(handle, isConnected, before);
   }).detach();
   return 0;
 }
 
-void Phonebook::OnConnectEnded(DialupHandle connection, bool isConnected) {
+void Phonebook::OnConnectEnded(DialupHandle connection, bool isConnected,
+                               const std::set<std::string>& before) {
   const auto place = lines_.find(connection);
   if (place == lines_.end()) return;
   Line& line = place->second;
   line.connecting = 0;
   line.state = isConnected ? kDialupConnected : kDialupDisconnected;
-  std::set<std::string> interfaces = Interfaces();
-  std::erase_if(interfaces, [&](const std::string& name) { return line.interfaces.contains(name); });
-  line.interfaces = std::move(interfaces);
+  line.interfaces = Interfaces();
+  std::erase_if(line.interfaces, [&](const std::string& name) { return before.contains(name); });
   PostMessage(line.window, kWmUser, line.state, isConnected ? 0 : kDeviceError);
 }
 

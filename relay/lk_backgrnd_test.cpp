@@ -265,13 +265,22 @@ DialupLibrary MakeExchange(std::function<void(bool isUp)> onChange) {
   return library;
 }
 
-TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
+// The relay's only way out while this lives.
+struct Exchange {
+  Exchange() {
+    SetDialupLibrary(MakeExchange([this](bool on) {
+      isUp = on;
+      calls += on;
+    }));
+  }
+  ~Exchange() { SetDialupLibrary(std::nullopt); }
+
   std::atomic<bool> isUp = false;
-  int calls = 0;
-  SetDialupLibrary(MakeExchange([&](bool on) {
-    isUp = on;
-    calls += on;
-  }));
+  std::atomic<int> calls = 0;
+};
+
+TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
+  const Exchange exchange;
   UseDialUp();
 
   struct Case {
@@ -297,18 +306,16 @@ TEST_F(RelayTest, HangsUpHoweverATransferEnds) {
       client.Ask(c.then);
       isAsked.set_value();
       const bool runsOn = c.isSilent && c.then == RelayCommand::kIsIdle;
-      EXPECT_TRUE(runsOn || client.WaitUntil([&] { return !isUp; }, kPatience));
+      EXPECT_TRUE(runsOn || client.WaitUntil([&] { return !exchange.isUp; }, kPatience));
     });
-    EXPECT_FALSE(isUp);
+    EXPECT_FALSE(exchange.isUp);
   }
-  EXPECT_EQ(calls, 4);
-  SetDialupLibrary(std::nullopt);
+  EXPECT_EQ(exchange.calls, 4);
 }
 
 // A second check is asked for in the middle of the first, and then nobody is there any more.
 TEST_F(RelayTest, HangsUpWhenWhatWasPutOffIsDropped) {
-  std::atomic<bool> isUp = false;
-  SetDialupLibrary(MakeExchange([&](bool on) { isUp = on; }));
+  const Exchange exchange;
   UseDialUp();
   ann_.system.workOnline = false;
   const ScriptedServer server([&](ServerTalk& talk) {
@@ -323,21 +330,15 @@ TEST_F(RelayTest, HangsUpWhenWhatWasPutOffIsDropped) {
     client.Tell(RelayCommand::kLogIn);
     EXPECT_TRUE(client.WaitUntil(isAsked, kPatience));
     client.Ask(RelayCommand::kCheckMail);
-    EXPECT_TRUE(isUp) << "for the second check";
+    EXPECT_TRUE(exchange.isUp) << "for the second check";
     SharedText(kLoggedUserBlock, kClientBlockSize).Write("");
-    EXPECT_TRUE(client.WaitUntil([&] { return !isUp; }, kAtOnce));
+    EXPECT_TRUE(client.WaitUntil([&] { return !exchange.isUp; }, kAtOnce));
   });
-  SetDialupLibrary(std::nullopt);
 }
 
 // A check keeps the line for the mail to be sent. Without a user there is neither.
 TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
-  std::atomic<bool> isUp = false;
-  int calls = 0;
-  SetDialupLibrary(MakeExchange([&](bool on) {
-    isUp = on;
-    calls += on;
-  }));
+  const Exchange exchange;
   UseDialUp();
   ann_.system.workOnline = false;
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
@@ -347,10 +348,9 @@ TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
     client.Ask(RelayCommand::kCheckAndSend);
     client.Ask(RelayCommand::kLogIn);
     client.Ask(RelayCommand::kFetchRequested);
-    EXPECT_FALSE(isUp);
+    EXPECT_FALSE(exchange.isUp);
   });
-  EXPECT_EQ(calls, 1);
-  SetDialupLibrary(std::nullopt);
+  EXPECT_EQ(exchange.calls, 1);
 }
 
 // His successor has no line, and so no wish to hang up.

@@ -30,8 +30,7 @@ bool DeleteEarlierCopies(const FileSpec& message) {
 // Moves a message that can't be converted among the dead mail. `message.file` names it there.
 bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   FileSpec text(deadMailFolder, true);
-  if (!MakeUniqueFileSpec(text, text, ".TXT")) return false;
-  if (!RenameFileSpec(message.file, text)) return false;
+  if (!MakeUniqueFileSpec(text, text, ".TXT") || !RenameFileSpec(message.file, text)) return false;
   message.file = text;
   if (!FlushToDisk(text)) return false;  // with its new name, under which the user finds it
   DeleteEarlierCopies(text);

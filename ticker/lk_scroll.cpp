@@ -48,7 +48,9 @@ size_t FindNew(const LtViewList& items, const LtViewList& before) {
 // Where an item is after others were taken out; when it is gone too, the place of the next one.
 size_t FindAgain(const LtViewList& items, const LtViewList& before, size_t item) {
   size_t place = 0;
-  for (size_t i = 0; i < item; ++i) place += place < items.size() && items[place].text == before[i].text;
+  for (size_t i = 0; i < item; ++i) {
+    if (place < items.size() && items[place].text == before[i].text) ++place;
+  }
   return place;
 }
 

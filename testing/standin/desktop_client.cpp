@@ -59,7 +59,7 @@ void DesktopClient::SetUser(std::string_view userFolder) {
 }
 
 bool DesktopClient::WaitForLogin(milliseconds limit) const {
-  // To ask earlier would block both: the relay waits for the user's name then.
+  // Before that, the relay says that nobody is logged in.
   return WaitUntil([this] { return wasAskedForUser_; }, limit) && Ask(RelayCommand::kIsLoggedIn) == kLoggedIn;
 }
 

@@ -37,8 +37,7 @@ class DesktopClient {
   void SetAnswersForUser(bool answers) { answersForUser_ = answers; }
 
   static bool IsRelayThere();
-  // Waits until the relay has carried the command out; 0 without a relay. Not for RelayCommand::kLogIn: while
-  // the client waits, it can't answer what the relay asks then.
+  // Waits until the relay has carried the command out; 0 without a relay.
   static uint32_t Ask(RelayCommand command, uint32_t value = 0);
   // Only leaves the command. False without a relay.
   static bool Tell(RelayCommand command, uint32_t value = 0);
