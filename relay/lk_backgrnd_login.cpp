@@ -79,8 +79,8 @@ bool LkBackgrnd::LoadUser() {
   bool isLoaded = false;
   GuardedCall("user", [&] { isLoaded = user_.BuildFolderTable(); });
   if (!isLoaded) return false;
+  platformData_ = {};  // what was switched on or off goes with the settings before
   platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
-  platformData_.SetHangUp(true);  // when these settings want it, whatever held before
   return true;
 }
 

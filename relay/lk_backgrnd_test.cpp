@@ -408,6 +408,23 @@ TEST_F(RelayTest, HangsUpAfterTheFirstTransferOfAUser) {
   SetDialupLibrary(std::nullopt);
 }
 
+TEST_F(RelayTest, DialsToTryAnAccountThoughItsUserHasNoLine) {
+  std::string changes;
+  SetDialupLibrary(MakeExchange([&](bool on) { changes += on ? "up " : "down "; }));
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  ann_.system.workOnline = false;
+  Run([&](DesktopClient& client) {
+    client.Ask(RelayCommand::kCheckAndSend);
+    EXPECT_TRUE(WaitUntilIdle(client));
+    const std::string address = "bob@127.0.0.1:" + std::to_string(server.Port());
+    EXPECT_EQ(client.VerifyPopUser("bob", "x", address, "Office"), 200u);
+    client.Ask(RelayCommand::kCheckAndSend);
+  });
+  EXPECT_EQ(changes, "up down ");
+  SetDialupLibrary(std::nullopt);
+}
+
 TEST_F(RelayTest, DialsOnceForAllAccounts) {
   std::atomic<bool> isUp = false;
   std::atomic<int> calls = 0;

@@ -341,7 +341,8 @@ Pop3Outcome MailActions::RunVerification() {
   ZNString entryName;
   if (!LkPopUserVerify::ReadUserFile(data.accountName, data.password, server, entryName)) return outcome;
   data.SetPopServer(server);
-  CsWinPlatformData platformData = platformData_;  // later transfers keep their own entry
+  // Whoever has no line himself may try an account that has one. Later transfers keep their own entry.
+  CsWinPlatformData platformData = platformData_.ShouldDial() ? platformData_ : CsWinPlatformData();
   platformData.SetEntryName(entryName);
   GuardedCall(kSession, [&] {
     Pop3Handler session(data, platformData, status_);

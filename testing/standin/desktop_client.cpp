@@ -104,9 +104,9 @@ std::string DesktopClient::ReadCurrentCheck() {
 }
 
 uint32_t DesktopClient::VerifyPopUser(std::string_view account, std::string_view password,
-                                      std::string_view server) {
+                                      std::string_view server, std::string_view dialUpEntry) {
   BigEndianWriter user;
-  for (std::string_view text : {account, password, server, std::string_view()}) {
+  for (std::string_view text : {account, password, server, dialUpEntry}) {
     user.Long(static_cast<uint32_t>(text.size()));
     user.Text(text);
   }

@@ -47,7 +47,8 @@ class DesktopClient {
   // The account that the relay works for.
   std::string ReadCurrentCheck();
   // Has the relay try a login. `server` is such as "ann@127.0.0.1:1110". Answers a PopUserVerdict.
-  static uint32_t VerifyPopUser(std::string_view account, std::string_view password, std::string_view server);
+  static uint32_t VerifyPopUser(std::string_view account, std::string_view password, std::string_view server,
+                                std::string_view dialUpEntry = {});
 
   const std::vector<Notice>& Notices() const { return notices_; }
 
