@@ -229,6 +229,12 @@ bool LkBackgrndOutbox::ReadAddressFile() {
   return !recipients_.empty();
 }
 
+// Whether the session has left some of the last group for another go.
+bool LkBackgrndOutbox::HasMoreOfGroup() const {
+  return HasMoreGroups() && nextRecipient_ > 0 &&
+         WantTheSameForm(recipients_[nextRecipient_ - 1], recipients_[nextRecipient_]);
+}
+
 std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
   const auto begin = recipients_.begin() + static_cast<ptrdiff_t>(nextRecipient_);
   const auto limit = recipients_.begin() + static_cast<ptrdiff_t>(offeredCount_);
@@ -245,12 +251,14 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
   if (!record) return PutOff(message);
   record_ = *record;
 
+  const bool isConverted = HasMoreOfGroup();
   const std::span<const MailUser> group = TakeRecipientGroup();
   message.recipients.clear();
   for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
   message.subject = MacToWindows(std::string(record_.GetSubject()) += record_.GetSubjectContinuation());
   message.file = workFile_.GetFullPath();
   message.storedFile = storedMessage.GetFullPath();
+  if (isConverted) return OutgoingResult::kReady;
 
   // The session may be stopped by a message that is served meanwhile: then Release has emptied the list.
   const OutboundOptions options = group[0].options;
@@ -282,8 +290,8 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 }
 
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
-  DeleteFilePath(message.file);
   nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
+  if (!HasMoreOfGroup()) DeleteFilePath(message.file);
   if (HasRefusedRecipients(addressFile_)) return;  // the list goes as a whole
   // Where nobody could note who was refused, the server is to say it again.
   if (message.status == SendState::kPutOff || message.status == SendState::kRefused) MoveGroupToEnd();

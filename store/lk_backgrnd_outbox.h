@@ -105,6 +105,7 @@ class LkBackgrndOutbox {
   bool ReadAddressFile();
 
   bool HasMoreGroups() const { return nextRecipient_ < offeredCount_; }
+  bool HasMoreOfGroup() const;
   bool IsAnybodyLeft() const { return nextRecipient_ < recipients_.size(); }
   std::span<const MailUser> TakeRecipientGroup();
   OutgoingResult ConvertGroup(SmtpMessage& message);

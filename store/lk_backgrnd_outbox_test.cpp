@@ -186,6 +186,7 @@ TEST_F(OutboxTest, OffersAMessageAgainToThoseWhoWereTooMany) {
     message.status = groups.size() == 2 ? SendState::kPutOff : SendState::kSent;
   }
   EXPECT_EQ(groups, "abcD");
+  EXPECT_EQ(engine.outboundOptions.size(), 2u) << "a large message takes its time";
   EXPECT_EQ(SendAll(), "b ");
   EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
 }
