@@ -129,7 +129,8 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   return refusal;
 }
 
-// One whose mailbox is full doesn't hold up the others. Or they are too many for the server.
+// The mailbox of one may be full, or the recipients are too many for the server. Those before him get the
+// message at once; he and the others are offered it anew.
 SmtpRefusal SmtpSendMailCommand::PutOff() {
   if (message_.status != SendState::kRefused) {
     if (next_ == Next::kRecipient && recipientCount_ > 1) {

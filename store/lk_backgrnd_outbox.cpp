@@ -292,8 +292,7 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
   if (!HasMoreOfGroup()) DeleteFilePath(message.file);
-  if (HasRefusedRecipients(addressFile_)) return;  // the list goes as a whole
-  // Where nobody could note who was refused, the server is to say it again.
+  isSomebodyPutOff_ |= message.status == SendState::kPutOff;
   if (message.status == SendState::kPutOff || message.status == SendState::kRefused) MoveGroupToEnd();
   if (message.status == SendState::kSent && IsAnybodyLeft()) KeepRemainingRecipients();
 }
@@ -319,9 +318,11 @@ void LkBackgrndOutbox::KeepRemainingRecipients() const {
 void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
-  if (HasRefusedRecipients(addressFile_)) {
+  if (HasRefusedRecipients(addressFile_) && !isSomebodyPutOff_) {
     DeleteFileSpec(addressFile_);
   } else if (IsAnybodyLeft()) {
+    // A refusal would end the message: the server is to repeat it when nobody waits any more.
+    DeleteFileSpec(WithExtension(addressFile_, ".ERR"));
     putOff_.push_back(addressFile_.GetFullPath());
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
@@ -397,6 +398,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
 void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
   nextRecipient_ = 0;
+  isSomebodyPutOff_ = false;
   DeleteFileSpec(workFile_);
   if (lock_.Release() && !workFile_.Exists()) DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
 }

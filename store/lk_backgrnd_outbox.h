@@ -63,10 +63,11 @@ class LkBadAddressFile {
 // Turns the outbox into a sequence of messages for the SMTP session. The desktop client leaves two files for
 // each: the stored message (".EML") and the list of its recipients (".ADR"). Recipients that want the message
 // in the same form make up a group; each group gets a converted copy of its own, and leaves the list then.
+// Those whom the server doesn't take now stay on the list for a later session, and hold up nobody else.
 //
 // When every group has been sent, the stored message moves into the sent-mail folder. When the server refused
-// anybody, it stays in the outbox, and is no longer offered for sending. A sent message that can't be moved
-// stays as well, locked, so that nobody gets it twice; later sessions try again.
+// anybody and nobody waits, it stays in the outbox, and is no longer offered for sending. A sent message that
+// can't be moved stays as well, locked, so that nobody gets it twice; later sessions try again.
 //
 // Beside each lock of its own there is a note in the work folder (".SND"). When the program is killed, its
 // next run finishes by these notes what was begun.
@@ -134,9 +135,10 @@ class LkBackgrndOutbox {
   DirectoryRecord record_;  // by which the outbox index knows it
   TaggedValue recipientList_;
   std::vector<MailUser> recipients_;
-  size_t offeredCount_ = 0;  // those behind wait for a later session
-  size_t groupStart_ = 0;
+  size_t offeredCount_ = 0;   // those behind wait for a later session
+  size_t groupStart_ = 0;     // of the last group
   size_t nextRecipient_ = 0;  // the first one of the next group
+  bool isSomebodyPutOff_ = false;
 };
 
 }  // namespace lark

@@ -176,6 +176,19 @@ TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
   EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
 }
 
+TEST_F(OutboxTest, ARefusalEndsNoMessageThatSomebodyWaitsFor) {
+  for (const char* recipients : {"aBc", "acB"}) {
+    SCOPED_TRACE(recipients);
+    AddMessage("1", recipients);
+    SendAll("c", "B");
+    EXPECT_FALSE(FileExists(home.Path("OutBox\\1.ERR")));
+    SendAll("c");
+    EXPECT_EQ(home.Read("OutBox\\1.ERR"), "c\tno\r\n");
+    EXPECT_EQ(Files("OutBox\\*.adr"), Names{});
+    DeleteFile(home.Path("OutBox\\1.ERR"));
+  }
+}
+
 TEST_F(OutboxTest, OffersAMessageAgainToThoseWhoWereTooMany) {
   AddMessage("1", "abcD");
   SmtpMessage message;
