@@ -55,7 +55,7 @@ void LkBackgrnd::LoginUser() {
   isLoggedIn_ = true;
   GuardedCall("outbox", [this] { actions_.FinishInterruptedSending(); });
   actions_.OnLogIn();
-  FollowOnlineSetting();
+  if (isLoggedIn_) FollowOnlineSetting();  // he may have left while the outbox waited for a file
 }
 
 // What is under way comes to its end, but nothing more of the user's begins.

@@ -165,6 +165,31 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   EXPECT_EQ(ReadMailFolder(bob.MailFolder("Inbox")).size(), 0u);
 }
 
+// The relay still waits for a file that the client holds.
+TEST_F(RelayTest, DoesNothingForAUserWhoLogsOutDuringHisLogin) {
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  account_.periodicCheck = true;
+  ann_.Save();
+  const FileSpec message(PutIntoOutbox(
+      ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@x"}}}));
+  DirectoryRecord sent;
+  sent.SetState(DirectoryRecord::kInUse);
+  sent.SetFileName("1.EML");
+  WriteWholeFile(ann_.MailFolder("BckgWork") + message.GetName() + ".SND", std::string(sent.Bytes()));
+  WriteWholeFile(ann_.MailFolder("Outbox") + message.GetName() + ".SEM", "");
+  File sentMail;
+  ASSERT_EQ(sentMail.Open(ann_.MailFolder("SentMail") + "DFile", FileAccess::kRead, FileShare::kNone,
+                          FileCreate::kOpenExisting),
+            FileError::kNone);
+  Run([&](DesktopClient& client) {
+    client.Ask(RelayCommand::kLogOut);
+    sentMail.Close();
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_FALSE(client.WaitUntil([&] { return server.Connections() > 0; }, 4 * NewMailNotice::kTick));
+  });
+}
+
 TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
   const ScriptedServer pop([](ServerTalk& talk) { talk.StaySilent(); });
   const ScriptedServer smtp([](ServerTalk& talk) { talk.StaySilent(); });
