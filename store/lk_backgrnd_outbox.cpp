@@ -321,8 +321,7 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   if (HasRefusedRecipients(addressFile_) && !isSomebodyPutOff_) {
     DeleteFileSpec(addressFile_);
   } else if (IsAnybodyLeft()) {
-    // A refusal would end the message: the server is to repeat it when nobody waits any more.
-    DeleteFileSpec(WithExtension(addressFile_, ".ERR"));
+    ForgetRefusals();
     putOff_.push_back(addressFile_.GetFullPath());
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
@@ -330,6 +329,9 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   }
   LetGo();
 }
+
+// A refusal would end the message: the server is to repeat it when nobody waits any more.
+void LkBackgrndOutbox::ForgetRefusals() const { DeleteFileSpec(WithExtension(addressFile_, ".ERR")); }
 
 // False when something remains to be done; the lock and the note must stay then.
 bool LkBackgrndOutbox::FileSentMessage() {
@@ -385,8 +387,9 @@ void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
 void LkBackgrndOutbox::Release(SmtpMessage& message) {
   if (!lock_.IsHeld()) return;
   BookGroup(message);
-  const bool isSentToAll = message.status == SendState::kSent && !IsAnybodyLeft();
-  if (isSentToAll || HasRefusedRecipients(addressFile_)) return BookMessage(message);
+  const bool hasReachedAll = message.status != SendState::kNotSent && !HasMoreGroups();
+  if (hasReachedAll && (!IsAnybodyLeft() || HasRefusedRecipients(addressFile_))) return BookMessage(message);
+  ForgetRefusals();
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();
   std::erase_if(givenUp_, [&](const std::string& each) { return each == path || !FileExists(each); });

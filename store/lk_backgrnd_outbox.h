@@ -116,6 +116,7 @@ class LkBackgrndOutbox {
   void MoveGroupToEnd();
   void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
+  void ForgetRefusals() const;
   bool FileSentMessage();
   bool MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew);
   void LetGo();

@@ -189,6 +189,18 @@ TEST_F(OutboxTest, ARefusalEndsNoMessageThatSomebodyWaitsFor) {
   }
 }
 
+TEST_F(OutboxTest, ARefusalEndsNoMessageThatDidNotReachEverybody) {
+  AddMessage("1", "aB");
+  SmtpMessage message;
+  ASSERT_EQ(outbox.Begin(message), OutgoingResult::kReady);
+  home.Write("OutBox\\1.ERR", "a\tno\r\n");
+  message.status = SendState::kRefused;
+  ASSERT_EQ(outbox.Next(message), OutgoingResult::kReady);
+  outbox.Release(message);  // the connection has broken
+  EXPECT_EQ(SendAll("a"), "a B ");
+  EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
+}
+
 TEST_F(OutboxTest, OffersAMessageAgainToThoseWhoWereTooMany) {
   AddMessage("1", "abcD");
   SmtpMessage message;
