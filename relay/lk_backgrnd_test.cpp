@@ -380,8 +380,7 @@ TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
 
 // His successor has no line, and so no wish to hang up.
 TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
-  std::atomic<bool> isUp = false;
-  SetDialupLibrary(MakeExchange([&](bool on) { isUp = on; }));
+  const Exchange exchange;
   UseDialUp();
   ClientUser bob("bob");
   bob.system.workOnline = false;
@@ -399,20 +398,14 @@ TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
     EXPECT_TRUE(client.WaitForLogin(kPatience));
     mayGoOn.set_value();
     EXPECT_TRUE(WaitUntilIdle(client));
-    EXPECT_FALSE(isUp);
+    EXPECT_FALSE(exchange.isUp);
   });
-  EXPECT_FALSE(isUp);
-  SetDialupLibrary(std::nullopt);
+  EXPECT_FALSE(exchange.isUp);
 }
 
 // Whatever those before him wished.
 TEST_F(RelayTest, HangsUpAfterTheFirstTransferOfAUser) {
-  std::atomic<bool> isUp = false;
-  int calls = 0;
-  SetDialupLibrary(MakeExchange([&](bool on) {
-    isUp = on;
-    calls += on;
-  }));
+  const Exchange exchange;
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));
   account_.popPort = static_cast<int16_t>(server.Port());
   ClientUser bob("bob");
@@ -425,12 +418,11 @@ TEST_F(RelayTest, HangsUpAfterTheFirstTransferOfAUser) {
       client.SetUser(user);
       client.Ask(RelayCommand::kLogIn);
       client.Ask(RelayCommand::kFetchRequested);
-      EXPECT_FALSE(isUp) << user;
+      EXPECT_FALSE(exchange.isUp) << user;
       client.Ask(RelayCommand::kSendMail);
     }
   });
-  EXPECT_EQ(calls, 2);
-  SetDialupLibrary(std::nullopt);
+  EXPECT_EQ(exchange.calls, 2);
 }
 
 TEST_F(RelayTest, DialsToTryAnAccountThoughItsUserHasNoLine) {
@@ -451,12 +443,7 @@ TEST_F(RelayTest, DialsToTryAnAccountThoughItsUserHasNoLine) {
 }
 
 TEST_F(RelayTest, DialsOnceForAllAccounts) {
-  std::atomic<bool> isUp = false;
-  std::atomic<int> calls = 0;
-  SetDialupLibrary(MakeExchange([&](bool on) {
-    isUp = on;
-    calls += on;
-  }));
+  Exchange exchange;
   UseDialUp();
   ann_.system.workOnline = false;
   const ScriptedServer pop(Pop3Server({}, "+OK\r\n", {}));
@@ -474,16 +461,15 @@ TEST_F(RelayTest, DialsOnceForAllAccounts) {
   boxes.Expect("", kAnswerOk);
   Run([&](DesktopClient& client) {
     for (const RelayCommand command : {RelayCommand::kSendMail, RelayCommand::kFetchRequested}) {
-      calls = 0;
+      exchange.calls = 0;
       client.Ask(command);
       EXPECT_TRUE(WaitUntilIdle(client));
-      EXPECT_EQ(calls, 1);
-      EXPECT_FALSE(isUp);
+      EXPECT_EQ(exchange.calls, 1);
+      EXPECT_FALSE(exchange.isUp);
     }
   });
   EXPECT_EQ(pop.Connections(), 2);
   EXPECT_EQ(smtp.Connections(), 2);
-  SetDialupLibrary(std::nullopt);
 }
 
 // The program that HangsUpWhenItIsEndedWithinACall watches.
