@@ -107,7 +107,7 @@ void Pop3Handler::NextStep() {
       return OnMessageRetrieved();
     case Step::kDeleteRetrieved:
       hasDeleted_ |= command_->ResultCode() == Pop3Result::kNone;
-      return RetrieveNext();
+      return Retrieve(std::exchange(next_, nullptr));
     case Step::kQuit:
       isQuitAnswered_ = command_->IsDone();
       status_.PostStatus(kStatusReceived, 0, 0);
@@ -209,21 +209,29 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
   const bool isForLater = entry && entry->hasBroken && hasDeleted_;
   outcome_.isUnfinished |= isForLater;
   if (!entry || isForLater) return Quit();
-  // The file of a message that was refused serves the next one.
-  if (!isDownloading_ && !inbox_->MakeUniqueQimName(message_)) return QuitWithFileError();
-  isDownloading_ = true;
-  messageNumber_ = entry->number;
-  message_.uid = entry->id;
-  message_.serverSize = entry->size;
-  message_.headersOnly = !entry->isRequested && data_.HasOption(LkBackgndData::kTrackIdentifiers) &&
-                         entry->size > data_.sizeLimit;
+  if (entry != prepared_ && !Prepare(*entry)) return QuitWithFileError();
   if (message_.headersOnly) {
     return IssueCommand(std::make_unique<Pop3MessageTopRequest>(messageNumber_, 0, message_),
                         Step::kRetrieve);
   }
-  status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
-                     static_cast<uint16_t>(listHandler_->DownloadCount()));
   IssueCommand(std::make_unique<Pop3MailRequest>(messageNumber_, message_, status_), Step::kRetrieve);
+}
+
+bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
+  // The file of a message that was refused serves the next one.
+  if (!isDownloading_ && !inbox_->MakeUniqueQimName(message_)) return false;
+  isDownloading_ = true;
+  messageNumber_ = entry.number;
+  message_.uid = entry.id;
+  message_.serverSize = entry.size;
+  message_.headersOnly =
+      !entry.isRequested && data_.HasOption(LkBackgndData::kTrackIdentifiers) && entry.size > data_.sizeLimit;
+  if (!message_.headersOnly) {
+    status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
+                       static_cast<uint16_t>(listHandler_->DownloadCount()));
+  }
+  prepared_ = &entry;
+  return true;
 }
 
 // A message that is safe here goes from the server even when the user wants no more mail then: it would stand
@@ -247,11 +255,17 @@ void Pop3Handler::OnMessageRetrieved() {
   const bool isWanted = result == DeliveryResult::kDelivered || AskToViewAsText();
   if (isFinished_) return;
   if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
-  isToGo ? Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved) : RetrieveNext();
+  if (!isToGo) return isWanted ? Retrieve(listHandler_->NextDownload()) : Quit();
+  Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
+  if (isWanted) PrepareNext();
 }
 
-void Pop3Handler::RetrieveNext() {
-  outcome_.errorCode == Pop3Result::kCancelled ? Quit() : Retrieve(listHandler_->NextDownload());
+// What the next message needs is done while the server deletes this one.
+void Pop3Handler::PrepareNext() {
+  if (PumpMessages()) return Abort();  // sends the command
+  if (isFinished_) return;
+  next_ = listHandler_->NextDownload();
+  if (next_ && !next_->hasBroken) Prepare(*next_);
 }
 
 bool Pop3Handler::AskToViewAsText() {

@@ -96,8 +96,10 @@ class Pop3Handler : public CxStateHandler {
   void DeleteListed(const Pop3MailListEntry* entry);
   void Delete(int32_t number, const ZNString& id, Step step);
   void Retrieve(const Pop3MailListEntry* entry);
+  // Its work file and what tells the client of it. False when there is no file.
+  bool Prepare(const Pop3MailListEntry& entry);
   void OnMessageRetrieved();
-  void RetrieveNext();
+  void PrepareNext();
   // False when the user wants no more mail now.
   bool AskToViewAsText();
   void Quit();
@@ -132,6 +134,8 @@ class Pop3Handler : public CxStateHandler {
   };
   std::optional<LinkFailure> linkFailure_;
 
+  const Pop3MailListEntry* next_ = nullptr;  // chosen while the server deletes the message before
+  const Pop3MailListEntry* prepared_ = nullptr;
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;
