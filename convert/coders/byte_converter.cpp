@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "convert/coders/charset_registry.h"
+#include "convert/core/find_byte.h"
 
 namespace lark {
 namespace {
@@ -78,10 +79,18 @@ const ByteTable& ConversionTableFromMac(uint8_t charsetCode) {
 }
 
 ByteConverter::ByteConverter(std::unique_ptr<ByteStream> source, const ByteTable& table, Unmapped unmapped)
-    : ByteFilter(std::move(source)), table_(table), unmapped_(unmapped) {}
+    : ByteFilter(std::move(source)), table_(table), unmapped_(unmapped) {
+  for (uint8_t byte = 0; byte < 0x80; ++byte) keepsAscii_ &= table_[byte] == byte;
+}
 
 bool ByteConverter::Convert(OutputBlock& out) {
   std::string_view in = Source().TakeBlock(kBlockSize);
+  if (keepsAscii_) {
+    const size_t ascii = FindByte(in, [](auto byte) { return (byte == 0) | (byte >= 0x80); });
+    out.Append(in.substr(0, ascii));
+    in.remove_prefix(ascii);
+    if (in.empty()) return ascii > 0;
+  }
   char* to = out.Room(in.size());
   const bool drop = unmapped_ == Unmapped::kDrop;
   for (uint8_t byte : in) {

@@ -82,6 +82,7 @@ class ByteConverter : public ByteFilter {
  private:
   const ByteTable table_;
   const Unmapped unmapped_;
+  bool keepsAscii_ = true;
 };
 
 }  // namespace lark

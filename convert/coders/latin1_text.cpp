@@ -7,6 +7,7 @@
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/latin1_tables.h"
+#include "convert/core/find_byte.h"
 #include "convert/core/memory_stream.h"
 #include "platform/text_tables.h"
 
@@ -110,7 +111,7 @@ bool Utf8ToLatin1::Convert(OutputBlock& out) {
   while (out.Size() < kBlockSize || isBeforeAccent()) {
     const std::string_view in = Source().PeekBlock();
     if (in.empty()) return false;
-    const auto ascii = static_cast<size_t>(std::find_if_not(in.begin(), in.end(), IsAscii) - in.begin());
+    const size_t ascii = FindByte(in, [](auto byte) { return byte >= 0x80; });
     out.Append(in.substr(0, ascii));
     Source().Consume(ascii);
     if (ascii < in.size()) ConvertCharacter(out);

@@ -4,6 +4,7 @@
 
 #include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
+#include "convert/core/find_byte.h"
 
 namespace lark {
 namespace {
@@ -45,9 +46,8 @@ bool RtfToPlainFilter::Convert(OutputBlock& out) {
 
 void RtfToPlainFilter::TakePlainText(OutputBlock& out) {
   const std::string_view block = Source().PeekBlock();
-  auto isMarkup = [](char c) { return c == '\\' || c == '{' || c == '}' || c == '\r' || c == '\n'; };
-  const auto end = std::find_if(block.begin(), block.end(), isMarkup);
-  const auto size = static_cast<size_t>(end - block.begin());
+  const size_t size = FindByte(
+      block, [](auto c) { return (c == '\\') | (c == '{') | (c == '}') | (c == '\r') | (c == '\n'); });
   out.Append(block.substr(0, size));
   Source().Consume(size);
 }

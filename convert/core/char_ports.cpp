@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "convert/core/file_stream.h"
+#include "convert/core/find_byte.h"
 
 namespace lark {
 namespace {
@@ -25,14 +26,18 @@ bool VelloConvertorStream::GetChar(uint8_t& character) {
 }
 
 std::string_view VelloConvertorStream::TakePlainText() {
-  const std::string_view block = source_.PeekBlock();
-  size_t size = 0;
-  while (size < block.size() &&
-         (IsPlainText(block[size]) || (block[size] == ' ' && size > 0 && block[size - 1] != ' '))) {
-    ++size;
-  }
-  source_.Consume(size);
-  return block.substr(0, size);
+  // No more, or text full of doubled blanks would be searched over and over.
+  constexpr size_t kLongest = 256;
+  std::string_view text = source_.PeekBlock().substr(0, kLongest);
+  if (text.starts_with(' ')) return {};
+  text = text.substr(0, FindByte(text, [](auto c) {
+                       return (c < ' ') | (c >= 0x7F) | (c == '\\') | (c == '{') | (c == '}') | (c == '<') |
+                              (c == '&');
+                     }));
+  const size_t doubleBlank = text.find("  ");
+  if (doubleBlank != text.npos) text = text.substr(0, doubleBlank + 1);
+  source_.Consume(text.size());
+  return text;
 }
 
 void VelloConvertorStream::PutChar(uint8_t character) {

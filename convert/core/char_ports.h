@@ -11,19 +11,14 @@
 
 namespace lark {
 
-// Most text is plain ASCII that means nothing to any format. It passes the converters in runs.
-constexpr bool IsPlainText(uint8_t c) {
-  return c > ' ' && c < 0x7F && c != '\\' && c != '{' && c != '}' && c != '<' && c != '&';
-}
-
 // What the converters between text formats read from and write to.
 class ByteIStream {
  public:
   virtual ~ByteIStream() = default;
   // False at the end of the input; `character` is then 0.
   virtual bool GetChar(uint8_t& character) = 0;
-  // Plain text that comes next, and single blanks in it. It may be empty before the text ends, and is valid
-  // until more is read.
+  // What comes next of plain text, that is ASCII that means nothing to any format, and single blanks in it.
+  // It may be empty before the text ends, and is valid until more is read.
   virtual std::string_view TakePlainText() { return {}; }
 };
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 #include "convert/core/memory_stream.h"
 #include "testing/temporary_home.h"
 
@@ -20,6 +23,15 @@ TEST(VelloConvertorStream, WritesWholeBlocksAndTheRestWhenItIsFlushed) {
   port.Flush();
   file.Close();
   EXPECT_EQ(home.Read("out"), text);
+}
+
+TEST(VelloConvertorStream, TakesPlainTextUpToADoubledBlankOrASignWithAMeaning) {
+  VELLO_File none;
+  ByteStreamOnMemory source("one line of text  two<b> three\r");
+  VelloConvertorStream port(source, none);
+  std::vector<std::string> taken;
+  for (uint8_t c; port.GetChar(c);) taken.emplace_back(port.TakePlainText());
+  EXPECT_EQ(taken, (std::vector<std::string>{"ne line of text ", "two", "b> three", ""}));
 }
 
 class RtfPort : public testing::Test {

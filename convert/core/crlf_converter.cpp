@@ -1,14 +1,15 @@
 #include "convert/core/crlf_converter.h"
 
-#include <algorithm>
 #include <utility>
+
+#include "convert/core/find_byte.h"
 
 namespace lark {
 namespace {
 
 constexpr std::string_view kLineEnds[] = {"\r", "\n", "\r\n"};
 
-bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
+constexpr auto IsLineEnd = [](auto c) { return (c == '\r') | (c == '\n'); };
 
 }  // namespace
 
@@ -66,7 +67,7 @@ size_t CRLFConverter::WriteText(OutputBlock& out, std::string_view in) {
   if (drop) return 1;
 
   atLineStart_ = false;
-  size_t length = static_cast<size_t>(std::find_if(in.begin(), in.end(), IsLineEnd) - in.begin());
+  const size_t length = FindByte(in, IsLineEnd);
   out.Append(in.substr(0, length));
   return length;
 }

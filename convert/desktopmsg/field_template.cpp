@@ -18,9 +18,8 @@ std::string_view TakeLine(std::string_view& text) {
 }
 
 void AppendBody(ByteStream& body, size_t limit, std::string& value) {
-  const size_t start = value.size();
-  value.resize(start + limit);
-  value.resize(start + body.Read(value.data() + start, limit));
+  const size_t mostSize = value.size() + limit;
+  while (value.size() < mostSize && !body.AtEnd()) value += body.TakeBlock(mostSize - value.size());
 }
 
 }  // namespace

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+
+namespace lark {
+
+// The place of the first byte that a test finds, or the size of the text. Most text passes the converters in
+// long runs, so 16 bytes are tested at once. The test must take them all, joining its comparisons by & and |:
+//
+//   FindByte(text, [](auto byte) { return (byte == '\r') | (byte == '\n'); });
+template <typename Test>
+size_t FindByte(std::string_view text, Test isWanted) {
+  using Piece [[gnu::vector_size(16)]] = uint8_t;
+  size_t place = 0;
+  for (; text.size() - place >= sizeof(Piece); place += sizeof(Piece)) {
+    Piece piece;
+    std::memcpy(&piece, text.data() + place, sizeof piece);
+    const auto found = std::bit_cast<std::array<uint64_t, 2>>(isWanted(piece));
+    if ((found[0] | found[1]) != 0) break;
+  }
+  while (place < text.size() && !isWanted(static_cast<uint8_t>(text[place]))) ++place;
+  return place;
+}
+
+}  // namespace lark
