@@ -42,6 +42,11 @@ std::string InWindowsText(std::string_view line) {
 class IniText {
  public:
   explicit IniText(std::string_view text) : lineEnd_(text.find("\r\n") != text.npos ? "\r\n" : "\n") {
+    constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+    if (text.starts_with(kUtf8Mark)) {
+      lines_.emplace_back(kUtf8Mark);  // apart from the first line, which then reads like any other
+      text.remove_prefix(kUtf8Mark.size());
+    }
     while (!text.empty()) {
       const size_t length = std::min(text.find('\n'), text.size() - 1) + 1;
       lines_.emplace_back(text.substr(0, length));

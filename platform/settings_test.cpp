@@ -36,6 +36,15 @@ TEST(Settings, ReadsEachLineWhoeverWroteIt) {
   EXPECT_EQ(GetPrivateProfileString("B\xFCro", "place", "", file), "K\xF6ln");
 }
 
+// Some editors put a mark in front of UTF-8.
+TEST(Settings, KnowsTheFirstLineBehindAMark) {
+  TemporaryHome home;
+  const std::string file = home.Write("a.ini", "\xEF\xBB\xBF[one]\nkey=old\n");
+  EXPECT_EQ(GetPrivateProfileString("one", "key", "", file), "old");
+  EXPECT_TRUE(WritePrivateProfileString("one", "key", "new", file));
+  EXPECT_EQ(home.Read("a.ini"), "\xEF\xBB\xBF[one]\nkey=new\n");
+}
+
 TEST(Settings, ChangesOneLineAndKeepsTheOthers) {
   TemporaryHome home;
   const std::string file = home.Write("a.ini", "; mine\n[one]\nkey=old\n\n[two]\nkey = 2");
