@@ -56,7 +56,9 @@ std::string CommandOf(const std::string& entryName, std::string_view key) {
 
 // 0 when the command can't be started.
 pid_t StartCommand(const std::string& command) {
-  std::vector<std::string> words = SplitCommand(WindowsToUtf8(command));
+  // Quotes around a program's path alone are gone: settings come without those at their ends.
+  std::vector<std::string> words{WindowsToUtf8(command)};
+  if (!FileExists(command)) words = SplitCommand(words[0]);
   if (words.empty()) return 0;
   std::vector<char*> arguments;
   for (std::string& word : words) arguments.push_back(word.data());

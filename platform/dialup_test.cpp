@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "platform/files.h"
@@ -64,6 +65,21 @@ TEST_F(PhonebookFile, ConnectsAndDisconnectsWithItsCommands) {
   EXPECT_EQ(library->RasHangUp(line), 0u);
   EXPECT_TRUE(IsGoneSoon(*library, line));
   EXPECT_TRUE(FileExists(home_.Path("down")));
+}
+
+TEST_F(PhonebookFile, TakesACommandThatBeginsAndEndsWithQuotes) {
+  const std::string folder = HostPath(home_.Path());
+  home_.Write("my tools\\up", "#!/bin/sh\ntouch \"$0 $1\"\n");
+  std::filesystem::permissions(folder + "my tools/up", std::filesystem::perms::owner_all);
+  const std::string program = "\"" + folder + "my tools/up\"";
+  home_.Write("Windows\\PHONEBOOK.INI",
+              "[alone]\nConnect=" + program + "\n[with a name]\nConnect=" + program + " \"line 1\"\n");
+  const std::optional<DialupLibrary> library = LoadDialupLibrary();
+  ASSERT_TRUE(library);
+  DialupHandle line = kNoDialup;
+  EXPECT_EQ(Dial(*library, "alone", line), "8192 0");
+  EXPECT_EQ(Dial(*library, "with a name", line), "8192 0");
+  EXPECT_TRUE(FileExists(home_.Path("my tools\\up line 1")));
 }
 
 // The provider ends a line whenever he likes.

@@ -27,9 +27,17 @@ bool SameName(std::string_view a, std::string_view b) {
 
 bool IsQuoted(std::string_view text) { return text.size() >= 2 && text.front() == '"' && text.back() == '"'; }
 
+bool NeedsQuotes(std::string_view value) { return Trimmed(value).size() != value.size() || IsQuoted(value); }
+
 std::string Quoted(std::string_view value) {
-  const bool needsQuotes = Trimmed(value).size() != value.size() || IsQuoted(value);
-  return needsQuotes ? '"' + std::string(value) + '"' : std::string(value);
+  return NeedsQuotes(value) ? '"' + std::string(value) + '"' : std::string(value);
+}
+
+// Leaves two texts in quotes, such as the words of a command, as they are.
+std::string_view Unquoted(std::string_view value) {
+  if (!IsQuoted(value)) return value;
+  const std::string_view inner = value.substr(1, value.size() - 2);
+  return inner.find('"') == inner.npos || NeedsQuotes(inner) ? inner : value;
 }
 
 // Users write these files too, with editors that know UTF-8 alone.
@@ -59,9 +67,7 @@ class IniText {
     if (!place.hasKey) return std::nullopt;
     const std::string text = InWindowsText(lines_[place.line]);
     const std::string_view line = text;
-    std::string_view value = Trimmed(line.substr(line.find('=') + 1));
-    if (IsQuoted(value)) value = value.substr(1, value.size() - 2);
-    return std::string(value);
+    return std::string(Unquoted(Trimmed(line.substr(line.find('=') + 1))));
   }
 
   void Set(std::string_view section, std::string_view key, std::string_view value) {

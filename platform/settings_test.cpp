@@ -58,6 +58,14 @@ TEST(Settings, ChangesOneLineAndKeepsTheOthers) {
   EXPECT_EQ(GetPrivateProfileString("one", "more", "", file), " x ");
 }
 
+TEST(Settings, ReadsBackWhatHasQuotes) {
+  TemporaryHome home;
+  for (const char* text : {"\"", "\"a\"", "\"a\" \"b\"", "\"\"a\" b\"", " \"a\" ", " a\"b", "a \"b\""}) {
+    EXPECT_TRUE(WritePrivateProfileString("one", "key", text, "a.ini"));
+    EXPECT_EQ(GetPrivateProfileString("one", "key", "", "a.ini"), text);
+  }
+}
+
 TEST(Settings, RefusesTextsThatWouldBecomeOtherSettings) {
   TemporaryHome home;
   EXPECT_FALSE(WritePrivateProfileString("a", "key", "x\n[b]\nkey=y", "t.ini"));
