@@ -257,6 +257,81 @@ JPG
 --b--
 )",
      "a <a@x.org>\nNumbers\n[Hello]\nnumbers.csv [1,2]\nnotes.txt [notes]\nimage3 [JPG]\n"},
+    {"files in forms of the text that aren't chosen",
+     R"(From: a@x.org
+Subject: Plan
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=a
+
+--a
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/enriched
+
+The <bold>plan</bold>
+--b
+Content-Type: application/pdf; name=plan.pdf
+
+PDF
+--b--
+--a
+Content-Type: multipart/mixed; boundary=c
+
+--c
+Content-Type: multipart/related; boundary=d
+
+--d
+Content-Type: text/html
+
+The <b>plan</b> <img src="cid:logo">
+--d
+Content-Type: image/png; name=logo.png
+Content-ID: <logo>
+
+PNG
+--d
+Content-Type: image/jpeg; name=photo.jpg
+
+JPG
+--d--
+--c
+Content-Type: application/pdf; name=plan.pdf
+
+PDF
+--c
+Content-Type: text/calendar
+
+BEGIN:VCALENDAR
+--c--
+--a
+Content-Type: text/plain
+
+The plan
+--a--
+)",
+     "a <a@x.org>\nPlan\n[The plan]\nplan.pdf [PDF]\nphoto.jpg [JPG]\ninvite.ics [BEGIN:VCALENDAR]\n"},
+    {"files that are an alternative of their own",
+     R"(From: a@x.org
+Subject: Files
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=a
+
+--a
+Content-Type: text/plain
+
+See files
+--a
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: application/pdf; name=plan.pdf
+
+PDF
+--b--
+--a--
+)",
+     "a <a@x.org>\nFiles\n[See files]\nplan.pdf [PDF]\n"},
     {"alternatives that all have names",
      R"(From: a@x.org
 Subject: Names

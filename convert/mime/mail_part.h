@@ -102,10 +102,11 @@ class CMailPart {
   TransferEncoding transferEncoding = TransferEncoding::k7Bit;
   uint8_t charset = kCharsetUsAscii;
   int depth;
-  size_t index = 0;            // among the parent's children, from 1; 0 for the root
-  int64_t bodyLength = 0;      // in the message file
-  bool isAttachment = false;   // marked as a file by the sender
-  bool enclosesFiles = false;  // as a message that shows as text
+  size_t index = 0;              // among the parent's children, from 1; 0 for the root
+  int64_t bodyLength = 0;        // in the message file
+  bool isAttachment = false;     // marked as a file by the sender
+  bool isPictureOfText = false;  // which HTML beside it may show
+  bool enclosesFiles = false;    // as a message that shows as text
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;
 

@@ -1,6 +1,7 @@
 #include "convert/mime/part_tree_reader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "convert/coders/base64.h"
 #include "convert/coders/quoted_printable.h"
@@ -51,10 +52,53 @@ bool IsBlankText(const CMailPart& part) {
   return isBlank;
 }
 
+// Text that stands in a multipart to be read there.
+bool IsText(const CMailPart& part) {
+  const bool isText = part.type.empty() || (part.type == "text" && part.subtype != "calendar");
+  return isText && part.name.empty() && !part.isAttachment;
+}
+
+bool HoldsText(const CMailPart& part) {
+  if (part.type != "multipart") return IsText(part) || part.Is("application", "larkspire");
+  return std::ranges::any_of(part.children, [](const auto& child) { return HoldsText(*child); });
+}
+
 // Some mailers put files among the alternatives of the text. No other form holds what an invitation does.
 bool IsFileAmongAlternatives(const CMailPart& part) {
   if (part.Is("application", "larkspire")) return false;
+  if (part.type == "multipart") return !HoldsText(part);
   return part.isAttachment || part.Is("text", "calendar") || (!part.name.empty() && !IsMessageText(part));
+}
+
+bool HasContentId(const MailHeader& header) {
+  for (size_t position = 1; position <= header.FieldCount(); ++position) {
+    const bool isExtension = header.FieldKind(position) == HeaderNodeKind::ExtensionField;
+    if (isExtension && header.GetExtensionField(position).name == "content-id") return true;
+  }
+  return false;
+}
+
+using Parts = std::vector<std::unique_ptr<CMailPart>>;
+
+// Takes the files out of a form of the text that nobody will see. The pictures that stand in it go with it.
+void TakeFiles(CMailPart& form, Parts& files) {
+  for (auto& child : form.children) {
+    const bool isWhole = child->children.empty() || child->Is("multipart", "appledouble");
+    const bool isShownInText = child->isPictureOfText && form.Is("multipart", "related");
+    if (!isWhole) {
+      TakeFiles(*child, files);
+    } else if (!IsText(*child) && !isShownInText) {
+      files.push_back(std::move(child));
+    }
+  }
+}
+
+// Mailers that put a file into one form of the text may put it into all of them.
+bool HoldsCopy(const CMailPart& part, const CMailPart& file) {
+  const bool isCopy = part.decodedStream && part.name == file.name && part.Is(file.type, file.subtype) &&
+                      part.bodyLength == file.bodyLength;
+  return isCopy ||
+         std::ranges::any_of(part.children, [&file](const auto& child) { return HoldsCopy(*child, file); });
 }
 
 // False for a line that is neither a field nor the rest of one.
@@ -120,6 +164,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
   part.isAttachment = header.IsAttachment();
+  part.isPictureOfText = part.type == "image" && !part.isAttachment && HasContentId(header);
   // In the text of the message its source would show.
   if (part.name.empty() && part.IsMessage() && part.isAttachment) part.name = kMessageFileName;
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
@@ -132,15 +177,20 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
 bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const size_t level = boundaries_.size();
   std::unique_ptr<CMailPart> choice;
-  std::vector<std::unique_ptr<CMailPart>> others;
+  Parts others, filesOfOtherForms;
   FindDelimiter();
   while (delimiter_.level == level && delimiter_.morePartsFollow) {
     auto child = ReadBodyPart(part);
     if (isAlternative && !IsFileAmongAlternatives(*child)) {
-      ChooseAlternative(choice, std::move(child));
+      auto unchosen = ChooseAlternative(choice, std::move(child));
+      if (unchosen) TakeFiles(*unchosen, filesOfOtherForms);
     } else {
       others.push_back(std::move(child));
     }
+  }
+  for (auto& file : filesOfOtherForms) {
+    auto holdsCopy = [&file](const auto& other) { return HoldsCopy(*other, *file); };
+    if (!holdsCopy(choice) && std::ranges::none_of(others, holdsCopy)) others.push_back(std::move(file));
   }
   // The chosen form is the text, even where a mailer gives names to all of them.
   if (choice && choice->type == "text") choice->name.clear();
@@ -194,15 +244,15 @@ bool PartTreeReader::IsAtDelimiter() {
   return LevelOfBoundaryLine(line, boundaries_) > 0;
 }
 
-// The last alternative of a kind that we can show wins, unless there is nothing in it.
-void PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
-                                       std::unique_ptr<CMailPart> candidate) {
-  if (choice && !choice->type.empty() && !IsMessageText(*candidate)) return;
-  if (choice && IsBlankText(*candidate)) return;
+// The last alternative of a kind that we can show wins, unless there is nothing in it. Answers the other one.
+std::unique_ptr<CMailPart> PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
+                                                             std::unique_ptr<CMailPart> candidate) {
+  if (choice && !choice->type.empty() && !IsMessageText(*candidate)) return candidate;
+  if (choice && IsBlankText(*candidate)) return candidate;
   if (choice && choice->Is("text", "html") && candidate->Is("application", "larkspire")) {
     textPart_.Keep(std::move(choice));
   }
-  choice = std::move(candidate);
+  return std::exchange(choice, std::move(candidate));
 }
 
 void PartTreeReader::SetBody(CMailPart& part, int64_t start) {

@@ -36,7 +36,8 @@ class PartTreeReader {
   std::unique_ptr<CMailPart> ReadBodyPart(const CMailPart& parent);
   std::unique_ptr<MailHeader> ReadPartHeader();
   bool IsAtDelimiter();
-  void ChooseAlternative(std::unique_ptr<CMailPart>& choice, std::unique_ptr<CMailPart> candidate);
+  std::unique_ptr<CMailPart> ChooseAlternative(std::unique_ptr<CMailPart>& choice,
+                                               std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
   void SplitDigestWithFiles(CMailPart& part, const std::string& boundary, int64_t start);
