@@ -215,6 +215,23 @@ TEST_F(AboutTest, SurvivesTheEndOfItsParent) {
   EXPECT_FALSE(QApplication::activeModalWidget());
 }
 
+// A client that isn't made with Qt has no QApplication.
+TEST(PlainClient, DISABLED_ShowsTheBoxTwice) {
+  static int closed = 0;
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  qAddPreRoutine(
+      [] { QTimer::singleShot(20, [] { closed += QApplication::activeModalWidget()->close(); }); });
+  const auto library = LoadedLibrary::Load("LARKCREDITS.DLL");
+  const auto show = reinterpret_cast<ShowAnyAboutFunction>(library->Find("ShowAnyAbout"));
+  for (int i = 0; i < 2; ++i) show(104, 1, 2, nullptr, nullptr, "1", nullptr, nullptr, "", nullptr, nullptr);
+  EXPECT_EQ(closed, 2);
+  EXPECT_FALSE(QCoreApplication::instance());
+}
+
+TEST(About, ServesClientsWithoutAnApplication) {
+  EXPECT_TRUE(PeerProcess("PlainClient.DISABLED_ShowsTheBoxTwice").WaitForEnd());
+}
+
 TEST(DialogPlacer, KeepsTheDialogOnTheScreen) {
   const QRect screen(0, 0, 1000, 800);
   struct Case {

@@ -1,6 +1,7 @@
 #include <QPointer>
 
 #include "about/about_dialog.h"
+#include "platform/desktop/screen.h"
 
 // What programs find by name. See platform/desktop/about_library.h for the arguments.
 
@@ -24,6 +25,10 @@ extern "C" void ShowAnyAbout(uint32_t dialog, uint32_t framedPicture, uint32_t p
   using namespace lark;
   const AboutLayout* layout = FindAboutLayout(dialog);
   if (!layout) return;
+  // A program without windows has no application either: it gets one for as long as the box is open.
+  static char name[] = "larkcredits";
+  const auto application = QCoreApplication::instance() ? nullptr : OpenScreen(name, Screen::kWayland);
+  if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return;
   // The parent takes the box along when it goes while the box is open.
   const QPointer<AboutDialog> box = new AboutDialog(*layout,
                                                     {.emblem = LoadPicture(pictures, framedPicture),
