@@ -1,15 +1,17 @@
 #pragma once
 
-#include <cstdint>
+#include <stdint.h>
 
-// What an installation program calls to keep groups of programs in the user's start menu. Texts are
-// Windows-1252, those in quotes may hold commas.
+// What an installation program, in C or C++, calls to keep groups of programs in the user's start menu. Texts
+// are Windows-1252, those in quotes may hold commas.
 //
 // Each call answers 1 when the program manager got the command, whatever it made of it. It answers 0, and
 // sends nothing, without a program manager; for a missing name; for a text with control characters or with
 // the end of a command, ")]"; and for more than 255 characters in all.
 
+#ifdef __cplusplus
 extern "C" {
+#endif
 
 // Makes the group, if it isn't there, and chooses it for the items that follow. The file may be null.
 int pmCreateGroup(const char* name, const char* file);
@@ -29,6 +31,8 @@ int pmExit(int saveGroups);
 
 // The names of all groups, one a line, with a zero at the end. The caller frees it with free(). Null when
 // there is no program manager.
-char* pmGetGroups();
+char* pmGetGroups(void);
 
+#ifdef __cplusplus
 }  // extern "C"
+#endif
