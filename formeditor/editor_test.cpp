@@ -135,6 +135,32 @@ TEST_F(EditorWindowTest, APersonalFormGoesToItsOwnerAndIsFoundThere) {
   expectOwnPlaceOffered();
 }
 
+TEST_F(EditorWindowTest, PersonalFormsAreListedForTheLastOwnerAlsoAfterASharedOne) {
+  AddMailUser("first", "Ann", "Lee");
+  AddMailUser("second", "Bob", "Adams");
+  for (const std::string& folder : {GetInstallFolder(), GetUserFormsFolder("Lee|Ann")}) {
+    CreateMissingFolders(folder.substr(0, folder.size() - 1));
+    WriteWholeFile(folder + "any.frm", "");
+  }
+  const auto open = [](const char* access, int owner) {
+    COpenForm dialog;
+    FindButton<QRadioButton>(dialog, access).click();
+    QComboBox& owners = *dialog.findChild<QComboBox*>();
+    if (owner >= 0) {
+      owners.setCurrentIndex(owner);
+      emit owners.activated(owner);
+    }
+    dialog.findChild<QListWidget*>()->setCurrentRow(0);
+    PressButton(dialog, "Open");
+    EXPECT_NE(dialog.GetPath(), "");
+  };
+  open("Personal", 1);
+  open("Shared", -1);
+  COpenForm dialog;
+  FindButton<QRadioButton>(dialog, "Personal").click();
+  EXPECT_EQ(dialog.findChild<QComboBox*>()->currentText(), "Ann Lee");
+}
+
 TEST_F(EditorWindowTest, OffersWhatIsThereWhenUsersAreGone) {
   boxes_.Expect("Cannot find any Larkspire Pro user data files", kAnswerOk);
   EXPECT_EQ(CSaveForm("Form", FormAccess::kPersonal, 0, FormKind::kPlain).Access(), FormAccess::kShared);

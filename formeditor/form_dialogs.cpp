@@ -49,13 +49,14 @@ FormAccessBox::FormAccessBox(const QString& explanation, Warning warning)
   layout->setColumnMinimumWidth(0, 16);
   layout->setColumnStretch(2, 1);
   connect(shared_, &QRadioButton::clicked, [this] { OnShared(); });
-  connect(personal_, &QRadioButton::clicked, [this] { OnPersonal(0); });
+  connect(personal_, &QRadioButton::clicked, [this] { OnPersonal(); });
   connect(owner_, &QComboBox::activated, [this] { OnOwnerChange(); });
 }
 
 void FormAccessBox::Choose(FormAccess access, int owner) {
+  firstOwner_ = owner;
   if (access == FormAccess::kPersonal) {
-    OnPersonal(owner);
+    OnPersonal();
   } else {
     OnShared();
   }
@@ -74,10 +75,10 @@ void FormAccessBox::OnShared() {
   SetFolder(sharedFolder_);
 }
 
-void FormAccessBox::OnPersonal(int owner) {
+void FormAccessBox::OnPersonal() {
   if (owner_->count() == 0) {
     owner_->AddUsers();
-    owner_->setCurrentIndex(owner >= 0 && owner < owner_->count() ? owner : 0);
+    owner_->setCurrentIndex(firstOwner_ >= 0 && firstOwner_ < owner_->count() ? firstOwner_ : 0);
   }
   if (owner_->count() == 0) {
     MessageBox(kNoWindow, LoadString(EditorText::kNoUserData), warning_.caption, warning_.type);
@@ -140,7 +141,7 @@ void COpenForm::OnOpen() {
   const QList<QListWidgetItem*> selected = forms_->selectedItems();
   if (selected.empty()) return;
   lastAccess_ = place_->Access();
-  lastOwner_ = place_->Owner();
+  if (place_->Owner() >= 0) lastOwner_ = place_->Owner();
   const std::string title = FormText(selected.front()->text());
   const std::optional<std::string> name = FindFormFileByTitle(place_->Folder(), title);
   if (!name) {

@@ -50,13 +50,14 @@ class FormAccessBox : public QGroupBox {
 
  private:
   void OnShared();
-  void OnPersonal(int owner);
+  void OnPersonal();
   void OnOwnerChange();
   void SetFolder(std::string folder);
 
   const Warning warning_;
   const std::string sharedFolder_;
   std::string folder_;
+  int firstOwner_ = 0;  // the one that Personal begins with
   QRadioButton* shared_;
   QRadioButton* personal_;
   QLabel* ownerLabel_;
