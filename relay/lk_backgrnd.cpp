@@ -87,6 +87,7 @@ void LkBackgrnd::StartCheckTimer() {
 }
 
 void LkBackgrnd::StopCheckTimer() {
+  if (isOnline_ || notice_.IsPending() || boxes_.IsErrorBoxShown()) return;
   if (checkItem_) timer_.RemoveItem(std::exchange(checkItem_, nullptr));
 }
 
@@ -132,7 +133,9 @@ uint16_t LkBackgrnd::IdleIcon() const {
 
 void LkBackgrnd::ShowErrorBox(const std::string& text, const std::string& caption) {
   const std::chrono::minutes patience{user_.Settings().errorBoxTimeout};
+  StartCheckTimer();
   boxes_.ShowErrorBox(text, caption, kBoxTaskModal, patience);
+  StopCheckTimer();
 }
 
 // True when a session was under way and has been stopped.

@@ -95,8 +95,9 @@ class LkBackgrnd : private TransferObserver {
   void ChangeOnlineSetting(bool offline);
   void SetOnline(bool on);
 
-  // Every half second while the relay works online or new mail is announced.
+  // Every half second while the relay works online, announces new mail or shows an error.
   void StartCheckTimer();
+  // Goes on while one of these holds.
   void StopCheckTimer();
   void OnTick();
   void CheckIfDue();

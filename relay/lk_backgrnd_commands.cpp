@@ -101,7 +101,7 @@ void LkBackgrnd::AcknowledgeNotification() {
     return;
   }
   notice_.Acknowledge();
-  if (!isOnline_) StopCheckTimer();
+  StopCheckTimer();
 }
 
 void LkBackgrnd::ReloadPrefs() {

@@ -114,7 +114,7 @@ void LkBackgrnd::SetOnline(bool on) {
     StartCheckTimer();
     finger_.Start();
   } else {
-    if (!notice_.IsPending()) StopCheckTimer();
+    StopCheckTimer();
     finger_.Stop();
   }
   display_.SetTrayIcon(on ? 0 : kIconOffline);

@@ -677,19 +677,25 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
 
 TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   std::atomic<bool> isClosed = false;
-  ScriptedBoxes boxes;
-  boxes.Expect("Bad user name or password", [&](MessageBoxRequest& request) {
+  const auto waitUntilClosed = [&](MessageBoxRequest& request) {
     request.whenClosed = [&] { isClosed = true; };
-    while (!isClosed) WaitAndPump(milliseconds(50));
+    for (int i = 0; i < 100 && !isClosed; ++i) WaitAndPump(milliseconds(50));
     return kAnswerOk;
-  });
-  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}}));
+  };
+  const ScriptedServer server(Pop3Server(kOneMail, "+OK\r\n", {{"PASS", Refuse}}));
   account_.popPort = static_cast<int16_t>(server.Port());
   account_.checkMinutes = 0;
-  Run([&](DesktopClient& client) {
-    EXPECT_TRUE(client.WaitUntil([&] { return isClosed.load(); }, kPatience));
-  });
-  EXPECT_EQ(boxes.Seen().at(0).caption, "POP3 Error: ann Lee");
+  for (const bool worksOnline : {true, false}) {
+    ann_.system.workOnline = worksOnline;
+    isClosed = false;
+    ScriptedBoxes boxes;
+    boxes.Expect("Bad user name or password", waitUntilClosed);
+    Run([&](DesktopClient& client) {
+      if (!worksOnline) client.Tell(RelayCommand::kCheckMail);
+      EXPECT_TRUE(client.WaitUntil([&] { return isClosed.load(); }, std::chrono::seconds(5)));
+    });
+    EXPECT_EQ(boxes.Seen().at(0).caption, "POP3 Error: ann Lee");
+  }
 }
 
 TEST_F(RelayTest, DoesWhatTheUserPicksInTheMenuOfItsPicture) {
