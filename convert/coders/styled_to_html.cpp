@@ -136,7 +136,7 @@ constexpr std::string_view kSkippedGroups[] = {"info", "stylesheet", "pict", "*"
 class StyledTextReader {
  public:
   StyledTextReader(ByteIStream& input, ByteOStream& output, uint8_t charsetCode)
-      : input_(input), html_(output, charsetCode) {}
+      : input_(input), html_(output, charsetCode), isJapanese_(charsetCode == kCharsetIso2022Jp) {}
 
   bool Convert();
 
@@ -151,6 +151,7 @@ class StyledTextReader {
   std::optional<RunEnd> HandleBackslash();
   std::optional<uint8_t> ReadHexEscape();
   void WriteText(uint8_t byte);
+  void WriteSign(uint8_t byte);
 
   void HandleWord();
   bool MatchNumberedWord(std::string_view letters, int& value) const;
@@ -160,6 +161,7 @@ class StyledTextReader {
 
   ByteIStream& input_;
   HtmlWriter html_;
+  const bool isJapanese_;
   HtmlStyleTags tags_{html_};
 
   std::optional<uint8_t> pending_;  // read already, but to be read again
@@ -268,7 +270,7 @@ std::optional<StyledTextReader::RunEnd> StyledTextReader::HandleBackslash() {
   if (!ReadWord(next)) return RunEnd::kEndOfInput;
   auto character = RtfCharacter(word_);
   if (!character) return RunEnd::kControlWord;
-  html_.WriteHtmlChar(*character);
+  WriteSign(*character);
   return std::nullopt;
 }
 
@@ -294,6 +296,12 @@ void StyledTextReader::WriteText(uint8_t byte) {
     firstRun_ = FirstRun::kOpen;
   }
   html_.WriteHtmlChar(byte);
+}
+
+// A quotation mark, dash or the like. In Japanese text its byte would be half of a letter.
+void StyledTextReader::WriteSign(uint8_t byte) {
+  const std::string sign(1, static_cast<char>(byte));
+  for (uint8_t letter : isJapanese_ ? AsciiLikeness(sign) : sign) html_.WriteHtmlChar(letter);
 }
 
 void StyledTextReader::HandleWord() {

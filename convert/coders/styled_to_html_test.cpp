@@ -90,6 +90,9 @@ TEST(StyledToHtml, LosesNoText) {
       {"{\\rtf1 \\'e9\\'96}", "&eacute;&#150;"},
       {"{\\rtf1 \\'e9\\'96}", "\xE9\x96", kCharsetIso2022Jp},
       {"{\\rtf1 \\'e9\\'96}", "&#233;&#150;", 8},
+      // Here the bytes of these signs would be halves of letters.
+      {"{\\rtf1 \\ldblquote Hi\\rdblquote \\emdash\\tab\\bullet x}", "&quot;Hi&quot;-\t*x",
+       kCharsetIso2022Jp},
       {"{\\rtf1{\\info{\\title t}}{\\*\\generator g;}{\\stylesheet{\\s0 Normal;}}{\\info}a}", "a"},
       {"{\\rtf1{\\fonttbl}{\\colortbl}a 1 b}", "a 1 b"},
       {longWord, "ab"},
