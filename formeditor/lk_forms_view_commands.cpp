@@ -107,6 +107,7 @@ void CLKFormsView::DoCommand(Command command) {
     for (CBaseObject* object : selection_) {
       if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(align->alignment);
     }
+    document_.SetModifiedFlag();
   }
   switch (command) {
     case Command::kCut:

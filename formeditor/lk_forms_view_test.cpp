@@ -254,6 +254,10 @@ TEST_F(FormsViewTest, StylesFollowWhatTheSelectionHasInCommon) {
   Choose(Command::kAlignRight);
   EXPECT_EQ(second.GetTextStyle()->GetAlignment(), TextAlignment::kRight);
   EXPECT_TRUE(IsChecked(Command::kAlignRight));
+  Form().SetModifiedFlag(false);
+  Choose(Command::kAlignRight);
+  EXPECT_TRUE(IsChecked(Command::kAlignRight));
+  EXPECT_TRUE(Form().IsModified()) << "even though nothing changed";
   Click({110, 110}, Qt::ShiftModifier);
   EXPECT_FALSE(IsEnabled(Command::kBold)) << "a rectangle has no letters";
 }
