@@ -45,9 +45,9 @@ inline constexpr RText kLoginProfileData = LoginText(26, "Profiles\\{1}\\Applica
 inline constexpr RText kLoginProfileApplicationData = LoginText(27, "Profiles\\{1}\\Application Data\\");
 inline constexpr RText kLoginMakerFolder = LoginText(28, "Zenoby");
 inline constexpr RText kLoginDataFolder = LoginText(29, "LKData");
-inline constexpr RText kLoginErrorCaption = LoginText(30, "Error");
-inline constexpr RText kLoginNoInstallPath =
-    LoginText(31, "Can't find the installation path for Larkspire Pro 2.0. Please reinstall!");
+inline constexpr RText kLoginErrorCaption("LoginUtils", 30, false, "Error");
+inline constexpr RText kLoginNoInstallPath(
+    "LoginUtils", 31, false, "Can't find the installation path for Larkspire Pro 2.0. Please reinstall!");
 inline constexpr RText kLoginNoDataPath =
     LoginText(32, "Can't find the data path for Larkspire Pro 2.0. Please reinstall!");
 inline constexpr RText kLoginUpdatingIniFile = LoginText(33, "Updating Inifile");
