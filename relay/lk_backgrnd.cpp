@@ -100,10 +100,10 @@ void LkBackgrnd::OnTick() {
 void LkBackgrnd::CheckIfDue() {
   AccountDesc* account = user_.Account();
   if (!account) return;
-  account->MarkDueByTime();
+  if (WorksOnline()) account->MarkDueByTime();
   if (actions_.IsBusy() || isOnHold_) return;
   const uint32_t due = account->NextCheckTime();
-  if (isOnline_ && due != 0 && GetMacEpochTime() >= due) {
+  if (WorksOnline() && due != 0 && GetMacEpochTime() >= due) {
     platformData_.SetDialUp(true);
     platformData_.SetHangUp(false);
     account->SelectUnscheduled();
@@ -122,7 +122,7 @@ void LkBackgrnd::NotifyAfterCheck(bool isUrgent) {
 // The time of the next check, or that there is none.
 void LkBackgrnd::PostIdleStatus() {
   const AccountDesc* account = user_.Account();
-  if (!account || !isOnline_ || isOnlineForTransfer_) return client_.PostToClient(kStatusOffline, 0, 0);
+  if (!account || !WorksOnline()) return client_.PostToClient(kStatusOffline, 0, 0);
   const uint32_t due = account->NextCheckTime();
   client_.PostToClient(kStatusNextCheck, static_cast<uint16_t>(due), static_cast<uint16_t>(due >> 16));
 }

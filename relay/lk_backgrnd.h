@@ -94,6 +94,8 @@ class LkBackgrnd : private TransferObserver {
   void FollowOnlineSetting();
   void ChangeOnlineSetting(bool offline);
   void SetOnline(bool on);
+  // Not only for a transfer that was asked for.
+  bool WorksOnline() const { return isOnline_ && !isOnlineForTransfer_; }
 
   // Every half second while the relay works online, announces new mail or shows an error.
   void StartCheckTimer();

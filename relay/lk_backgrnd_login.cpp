@@ -89,8 +89,7 @@ void LkBackgrnd::ReloadUserData() {
   if (!LoadUser()) {
     return actions_.ShowError(LoadString(RelayText::kSettingsUnreadable), LoadString(RelayText::kErrorTitle));
   }
-  const bool worksOnline = isOnline_ && !isOnlineForTransfer_;
-  if (worksOnline == user_.WorksOffline()) FollowOnlineSetting();
+  if (WorksOnline() == user_.WorksOffline()) FollowOnlineSetting();
 }
 
 void LkBackgrnd::FollowOnlineSetting() {

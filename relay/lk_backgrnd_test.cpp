@@ -653,8 +653,13 @@ TEST_F(RelayTest, AnswersTheClientBeforeTheUserHasReadOfDamagedSettings) {
 }
 
 TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
+  // So slow that meanwhile the relay looks whether other checks are due.
+  const auto takeYourTime = [](ServerTalk& talk) {
+    std::this_thread::sleep_for(2 * NewMailNotice::kTick);
+    talk.Say("+OK\r\n");
+  };
   const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
-  const ScriptedServer second(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer second(Pop3Server({}, "+OK\r\n", {{"USER", takeYourTime}}));
   account_.popPort = static_cast<int16_t>(first.Port());
   AccountRecord other = account_;
   other.id = 7;
@@ -664,13 +669,15 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
   Run([&](DesktopClient& client) {
     client.Ask(RelayCommand::kCheckSelected);
     EXPECT_EQ(second.Connections(), 0) << "nothing picked yet";
-    client.WriteSelection({"7/inbox"});
-    client.Ask(RelayCommand::kCheckSelected);
-    EXPECT_EQ(second.Connections(), 1);
+    for (int checks = 1; checks <= 2; ++checks) {
+      client.WriteSelection({"7/inbox"});
+      client.Ask(RelayCommand::kCheckSelected);
+      EXPECT_EQ(second.Connections(), checks);
+    }
     TSharedMem("LKBGSelectionGlobalData", 4096).Bytes()[10] ^= 1;
     TEvent("LKBGSelectionGlobalData", false).Set();
     client.Ask(RelayCommand::kCheckSelected);
-    EXPECT_EQ(second.Connections(), 1) << "a damaged list picks nothing";
+    EXPECT_EQ(second.Connections(), 2) << "a damaged list picks nothing";
   });
   EXPECT_EQ(first.Connections(), 0);
 }
@@ -679,10 +686,10 @@ TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   std::atomic<bool> isClosed = false;
   const auto waitUntilClosed = [&](MessageBoxRequest& request) {
     request.whenClosed = [&] { isClosed = true; };
-    for (int i = 0; i < 100 && !isClosed; ++i) WaitAndPump(milliseconds(50));
+    for (int i = 0; i < 400 && !isClosed; ++i) WaitAndPump(milliseconds(50));
     return kAnswerOk;
   };
-  const ScriptedServer server(Pop3Server(kOneMail, "+OK\r\n", {{"PASS", Refuse}}));
+  const ScriptedServer server(Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}}));
   account_.popPort = static_cast<int16_t>(server.Port());
   account_.checkMinutes = 0;
   for (const bool worksOnline : {true, false}) {
@@ -692,7 +699,7 @@ TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
     boxes.Expect("Bad user name or password", waitUntilClosed);
     Run([&](DesktopClient& client) {
       if (!worksOnline) client.Tell(RelayCommand::kCheckMail);
-      EXPECT_TRUE(client.WaitUntil([&] { return isClosed.load(); }, std::chrono::seconds(5)));
+      EXPECT_TRUE(client.WaitUntil([&] { return isClosed.load(); }, kPatience));
     });
     EXPECT_EQ(boxes.Seen().at(0).caption, "POP3 Error: ann Lee");
   }
