@@ -3,6 +3,9 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <algorithm>
+#include <chrono>
+#include <future>
+#include <thread>
 #include <utility>
 
 #include "formeditor/form_texts.h"
@@ -25,6 +28,27 @@ constexpr TypeLimit kTypeLimits[] = {{ObjectType::kEditText, CLKFormsDoc::kMaxEd
 size_t CountType(std::span<const std::unique_ptr<CBaseObject>> objects, ObjectType type) {
   return static_cast<size_t>(
       std::ranges::count(objects, type, [](const auto& object) { return object->GetTypeCode(); }));
+}
+
+// In hundredths of an inch; empty when there is no printer.
+QSize AskDefaultPrinter() {
+  const QPrinterInfo info = QPrinterInfo::defaultPrinter();
+  if (info.isNull()) return {};
+  return (QPrinter(info).pageRect(QPrinter::Inch).size() * 100).toSize();
+}
+
+// A print server may take a question and never answer it. So a thread of its own asks, one question at a
+// time; an answer that comes late serves the next form.
+QSize PageOfDefaultPrinter() {
+  static std::future<QSize> answer;
+  std::chrono::seconds patience(0);
+  if (!answer.valid()) {
+    std::packaged_task<QSize()> question(AskDefaultPrinter);
+    answer = question.get_future();
+    std::thread(std::move(question)).detach();
+    patience = std::chrono::seconds(3);
+  }
+  return answer.wait_for(patience) == std::future_status::ready ? answer.get() : QSize();
 }
 
 }  // namespace
@@ -155,12 +179,8 @@ void CLKFormsDoc::SetModifiedFlag(bool isModified) {
 }
 
 void CLKFormsDoc::UpdatePageSize() {
-  QSize size = kUsualPage;
-  const QPrinterInfo info = QPrinterInfo::defaultPrinter();
-  if (!info.isNull()) {
-    const QSizeF printable = QPrinter(info).pageRect(QPrinter::Inch).size() * 100;
-    if (!printable.isEmpty()) size = printable.toSize();
-  }
+  QSize size = PageOfDefaultPrinter();
+  if (size.isEmpty()) size = kUsualPage;
   if (size == pageSize_) return;
   pageSize_ = size;
   emit PageSizeChanged();

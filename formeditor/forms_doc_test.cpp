@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <QPrinterInfo>
+#include <chrono>
+#include <cstdlib>
 
 #include "formeditor/form_test_support.h"
 #include "platform/message_box_test_support.h"
+#include "testing/scripted_server.h"
 
 namespace lark {
 namespace {
@@ -96,6 +99,16 @@ TEST_F(FormsDocTest, TellsWhatChanges) {
 TEST_F(FormsDocTest, HasALetterPageWithoutAPrinter) {
   if (!QPrinterInfo::defaultPrinter().isNull()) GTEST_SKIP() << "there is a printer";
   EXPECT_EQ(form_.GetPageSize(), QSize(850, 1100));
+}
+
+TEST_F(FormsDocTest, WaitsOnlyAMomentForAPrintServerThatSaysNothing) {
+  ScriptedServer server([](ServerTalk& talk) { talk.StaySilent(); });
+  setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(server.Port())).c_str(), 1);
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(CLKFormsDoc().GetPageSize(), QSize(850, 1100));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_GE(server.Connections(), 1);
+  unsetenv("CUPS_SERVER");
 }
 
 }  // namespace
