@@ -176,10 +176,10 @@ OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
     const auto place = std::ranges::find(givenUp_, path);
     return place == givenUp_.end() ? 0 : place - givenUp_.begin() + 1;
   });
-  return TakeNextMessage(message);
+  return NextMessage(message);
 }
 
-OutgoingResult LkBackgrndOutbox::TakeNextMessage(SmtpMessage& message) {
+OutgoingResult LkBackgrndOutbox::NextMessage(SmtpMessage& message) {
   while (!waiting_.empty()) {
     addressFile_ = FileSpec(waiting_.front());
     waiting_.pop_front();
@@ -284,7 +284,7 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
     if (HasMoreGroups()) return ConvertGroup(message);
     BookMessage(message);
   }
-  const OutgoingResult result = TakeNextMessage(message);
+  const OutgoingResult result = NextMessage(message);
   if (result != OutgoingResult::kNothingLeft || !MessageFileExists()) return result;
   return StartScan(message);  // for what was written during the session
 }

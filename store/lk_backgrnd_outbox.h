@@ -99,7 +99,7 @@ class LkBackgrndOutbox {
 
  private:
   OutgoingResult StartScan(SmtpMessage& message);
-  OutgoingResult TakeNextMessage(SmtpMessage& message);
+  OutgoingResult NextMessage(SmtpMessage& message);
   bool CanBeSent(const FileSpec& addressFile) const;
   bool MakeNote();
   bool TakeInHand();

@@ -139,11 +139,12 @@ void FormFieldCursor::PlaceText(size_t index) {
 // The field that gave the last character goes on as long as it can; then comes whatever is next on the grid.
 const FormFieldCursor::Cell* FormFieldCursor::FindNextCell() const {
   auto from = [this](size_t record) {
-    const std::tuple place(row_, column_, record);
+    const std::tuple place(cursorRow_, cursorColumn_, record);
     return std::ranges::lower_bound(cells_, place, {}, &Cell::Place);
   };
   auto cell = from(currentRecord_);
-  if (cell != cells_.end() && cell->Place() == std::tuple(row_, column_, currentRecord_)) return &*cell;
+  if (cell != cells_.end() && cell->Place() == std::tuple(cursorRow_, cursorColumn_, currentRecord_))
+    return &*cell;
   cell = from(0);
   return cell == cells_.end() ? nullptr : &*cell;
 }
@@ -157,14 +158,14 @@ uint8_t FormFieldCursor::Next() {
 void FormFieldCursor::Advance() {
   PlaceTexts();
   const Cell* cell = FindNextCell();
-  const int row = cell ? cell->row : std::max(lastRow_ + 1, row_);
+  const int row = cell ? cell->row : std::max(lastRow_ + 1, cursorRow_);
   const int column = cell ? cell->column : 1;
-  pendingLineEnds_ = row - row_;
-  pendingBlanks_ = cell ? column - (row == row_ ? column_ : 1) : 0;
+  pendingLineEnds_ = row - cursorRow_;
+  pendingBlanks_ = cell ? column - (row == cursorRow_ ? cursorColumn_ : 1) : 0;
   pendingChar_ = cell ? cell->character : 0;
   if (cell) currentRecord_ = cell->record;
-  row_ = row;
-  column_ = column + 1;
+  cursorRow_ = row;
+  cursorColumn_ = column + 1;
 }
 
 uint8_t FormFieldCursor::TakePending() {
@@ -180,8 +181,8 @@ uint8_t FormFieldCursor::TakePending() {
 }
 
 void FormFieldCursor::Rewind() {
-  row_ = 1;
-  column_ = 1;
+  cursorRow_ = 1;
+  cursorColumn_ = 1;
   currentRecord_ = 0;
   pendingLineEnds_ = 0;
   pendingBlanks_ = 0;

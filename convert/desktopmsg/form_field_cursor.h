@@ -65,8 +65,8 @@ class FormFieldCursor {
   std::vector<Cell> cells_;  // in reading order, then by record; made when the first character is asked for
   bool placed_ = false;
 
-  int row_ = 1;
-  int column_ = 1;
+  int cursorRow_ = 1;
+  int cursorColumn_ = 1;
   size_t currentRecord_ = 0;
   int pendingLineEnds_ = 0;
   int pendingBlanks_ = 0;

@@ -93,7 +93,7 @@ void WriteLKRemote::AppendEnclosure(const EnclosureInfo& info, ByteStream* dataF
   enclosures_.push_back({{.recordPosition = static_cast<uint32_t>(start),
                           .name = StoredFileName(info.name, EnclosureDirectoryEntry::kMaxName),
                           .fileType = info.fileType},
-                         info.isMessageBody});
+                         info.isConverterText});
 }
 
 void WriteLKRemote::DropLastEnclosure() {
@@ -134,7 +134,7 @@ uint32_t WriteLKRemote::CopyFork(ByteStream* fork) {
 const DirectoryRecord& WriteLKRemote::FinishHeaderRecord() {
   header_.SetEnclosureCount(static_cast<uint16_t>(EnclosureCount()));
   header_.SetConverterTextCount(
-      static_cast<uint8_t>(std::ranges::count(enclosures_, true, &Enclosure::isMessageBody)));
+      static_cast<uint8_t>(std::ranges::count(enclosures_, true, &Enclosure::isConverterText)));
   header_.SetHeaderCode(kHeaderCode);
   return header_;
 }

@@ -83,7 +83,7 @@ class WriteLKRemote : public EnclosureWriter {
   uint32_t bodySize_ = 0;  // of the plain text, as it stands in its edit text
   struct Enclosure {
     EnclosureDirectoryEntry entry;
-    bool isMessageBody;
+    bool isConverterText;
   };
   std::vector<Enclosure> enclosures_;
 };

@@ -80,7 +80,7 @@ TEST(WriteLKRemote, WritesTheFormatByteForByte) {
                            .finderFlags = 0xFFFF,
                            .creationTime = 913208707,
                            .modificationTime = 913208708,
-                           .isMessageBody = true};
+                           .isConverterText = true};
   writer.AddEnclosure(info, &data, nullptr);
   writer.Finish();
   const std::string record =

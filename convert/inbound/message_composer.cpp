@@ -42,7 +42,7 @@ void EncloseText(WriteLKRemote& writer, std::string_view name, ByteStream& text)
                            .creator = FourChars("ttxt"),
                            .creationTime = now,
                            .modificationTime = now,
-                           .isMessageBody = true};
+                           .isConverterText = true};
   writer.AddEnclosure(info, &text, nullptr);
 }
 

@@ -350,7 +350,7 @@ void CMailPart::HandleAppleDoublePair(EnclosureWriter& writer, const ContentMapp
     return data.HandleEnclosurePart(writer, mapping);
   }
   EnclosureInfo info = data.MakeEnclosureInfo();
-  info.isMessageBody = false;
+  info.isConverterText = false;
   TakeMacFileInfo(info, *headerFile);
   headerFile->SwitchToResourceFork();
   data.CompleteEnclosureInfo(info, writer, mapping);
@@ -366,7 +366,7 @@ EnclosureInfo CMailPart::MakeEnclosureInfo() const {
   info.fileType = macType;
   info.creator = macCreator;
   info.creationTime = info.modificationTime = UnixSeconds();
-  info.isMessageBody = name == "Message_body.txt";
+  info.isConverterText = name == "Message_body.txt";
   return info;
 }
 

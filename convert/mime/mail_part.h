@@ -27,7 +27,7 @@ struct EnclosureInfo {
   uint16_t finderFlags = 0;
   int64_t creationTime = 0;      // Unix seconds
   int64_t modificationTime = 0;  // Unix seconds
-  bool isMessageBody = false;    // holds text of the message itself
+  bool isConverterText = false;  // holds text of the message itself
 };
 
 // Where the files of a received message go: the writer of the stored message.
