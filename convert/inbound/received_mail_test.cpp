@@ -300,6 +300,10 @@ Content-Type: application/pdf; name=plan.pdf
 
 PDF
 --c
+Content-Type: application/pdf; name=plan.pdf
+
+NEW
+--c
 Content-Type: text/calendar
 
 BEGIN:VCALENDAR
@@ -310,7 +314,8 @@ Content-Type: text/plain
 The plan
 --a--
 )",
-     "a <a@x.org>\nPlan\n[The plan]\nplan.pdf [PDF]\nphoto.jpg [JPG]\ninvite.ics [BEGIN:VCALENDAR]\n"},
+     "a <a@x.org>\nPlan\n[The plan]\nplan.pdf [PDF]\nphoto.jpg [JPG]\nplan.pdf [NEW]\ninvite.ics "
+     "[BEGIN:VCALENDAR]\n"},
     {"files that are an alternative of their own",
      R"(From: a@x.org
 Subject: Files

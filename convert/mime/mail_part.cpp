@@ -21,11 +21,7 @@
 #include "platform/text_tables.h"
 
 namespace lark {
-namespace {
 
-bool IsAlternative(const CMailPart& part) { return part.Is("multipart", "alternative"); }
-
-// Of a text, however its lines end.
 std::string TextDigest(ByteStream& text) {
   MD5Context context;
   MD5Init(context);
@@ -40,6 +36,10 @@ std::string TextDigest(ByteStream& text) {
   MD5Final(digest, context);
   return {digest.begin(), digest.end()};
 }
+
+namespace {
+
+bool IsAlternative(const CMailPart& part) { return part.Is("multipart", "alternative"); }
 
 void FindInvitationFiles(const CMailPart& part, std::set<std::string>& digests) {
   const bool isFile = part.decodedStream && LowerCase(part.name).ends_with(".ics");

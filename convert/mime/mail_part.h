@@ -130,6 +130,9 @@ class CMailPart {
   void ExamineDeliveryReport(EnclosureInfo& info, EnclosureWriter& writer);
 };
 
+// Tells whether two parts hold the same, however their lines end. Reads the text from its start to its end.
+std::string TextDigest(ByteStream& text);
+
 // A message has at most this many parts; the last one takes whatever follows.
 inline constexpr size_t kMaxMailParts = 1000;
 

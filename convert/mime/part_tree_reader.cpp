@@ -1,6 +1,8 @@
 #include "convert/mime/part_tree_reader.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <utility>
 
 #include "convert/coders/base64.h"
@@ -93,12 +95,18 @@ void TakeFiles(CMailPart& form, Parts& files) {
   }
 }
 
+// False when the files hold nothing new.
+bool AddDigests(const CMailPart& part, std::set<std::string>& digests) {
+  bool isNew = part.decodedStream && digests.insert(part.name + TextDigest(*part.decodedStream)).second;
+  for (const auto& child : part.children) isNew |= AddDigests(*child, digests);
+  return isNew;
+}
+
 // Mailers that put a file into one form of the text may put it into all of them.
-bool HoldsCopy(const CMailPart& part, const CMailPart& file) {
-  const bool isCopy = part.decodedStream && part.name == file.name && part.Is(file.type, file.subtype) &&
-                      part.bodyLength == file.bodyLength;
-  return isCopy ||
-         std::ranges::any_of(part.children, [&file](const auto& child) { return HoldsCopy(*child, file); });
+void DropCopies(Parts& files, const CMailPart& choice) {
+  std::set<std::string> digests;
+  if (!files.empty()) AddDigests(choice, digests);
+  std::erase_if(files, [&digests](const auto& file) { return !AddDigests(*file, digests); });
 }
 
 // False for a line that is neither a field nor the rest of one.
@@ -188,10 +196,8 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
       others.push_back(std::move(child));
     }
   }
-  for (auto& file : filesOfOtherForms) {
-    auto holdsCopy = [&file](const auto& other) { return HoldsCopy(*other, *file); };
-    if (!holdsCopy(choice) && std::ranges::none_of(others, holdsCopy)) others.push_back(std::move(file));
-  }
+  if (choice) DropCopies(filesOfOtherForms, *choice);
+  std::ranges::move(filesOfOtherForms, std::back_inserter(others));
   // The chosen form is the text, even where a mailer gives names to all of them.
   if (choice && choice->type == "text") choice->name.clear();
   if (choice && others.empty()) {
