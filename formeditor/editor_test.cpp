@@ -2,6 +2,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPrintDialog>
 #include <QPushButton>
 #include <QRadioButton>
 #include <csignal>
@@ -325,6 +326,18 @@ TEST_F(EditorWindowTest, PrintsTheFormOnOnePage) {
   const std::string pdf = home_.Read("form.pdf");
   EXPECT_TRUE(pdf.starts_with("%PDF"));
   EXPECT_NE(pdf.find("/Count 1\n"), pdf.npos);
+}
+
+TEST_F(EditorWindowTest, ThePrintQueueShowsTheNameOfTheForm) {
+  QPrinter* printer = nullptr;
+  ExpectDialog([&](QDialog& dialog) {
+    printer = dynamic_cast<QPrintDialog&>(dialog).printer();
+    printer->setOutputFileName(QString::fromStdString(HostPath(home_.Path("form.pdf"))));
+    dialog.done(QDialog::Accepted);
+  });
+  Choose(Command::kPrint);
+  EXPECT_TRUE(home_.Read("form.pdf").starts_with("%PDF"));
+  EXPECT_EQ(printer->docName(), "Form1");
 }
 
 TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {

@@ -332,21 +332,26 @@ QPrinter& CMainFrame::Printer() {
   return *printer_;
 }
 
+void CMainFrame::Print(QPrinter& printer) {
+  printer.setDocName(DisplayText(GetActiveForm()->GetName()));
+  GetActiveView()->Print(printer);
+}
+
 void CMainFrame::OnPrint() {
   QPrintDialog dialog(&Printer(), this);
   dialog.setMinMax(1, 1);
-  if (RunDialog(dialog) == QDialog::Accepted) GetActiveView()->Print(Printer());
+  if (RunDialog(dialog) == QDialog::Accepted) Print(Printer());
 }
 
 void CMainFrame::PrintTo(const std::string& printer) {
   Printer().setPrinterName(QString::fromStdString(printer));
-  GetActiveView()->Print(Printer());
+  Print(Printer());
 }
 
 void CMainFrame::OnPrintPreview() {
   QPrintPreviewDialog dialog(&Printer(), this);
-  connect(&dialog, &QPrintPreviewDialog::paintRequested, GetActiveView(),
-          [this](QPrinter* printer) { GetActiveView()->Print(*printer); });
+  connect(&dialog, &QPrintPreviewDialog::paintRequested, this,
+          [this](QPrinter* printer) { Print(*printer); });
   RunDialog(dialog);
 }
 

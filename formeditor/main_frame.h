@@ -81,6 +81,8 @@ class CMainFrame : public QMainWindow {
   CommandState GetCommandState(Command command) const;
   void ShowContextMenu(const QPoint& point, bool isOnObject);
   QPrinter& Printer();
+  // The active form, whose name the print queue shows.
+  void Print(QPrinter& printer);
   void OnPrint();
   void OnPrintPreview();
   void OnPrintSetup();
