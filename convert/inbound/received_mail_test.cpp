@@ -230,7 +230,7 @@ UERG
 --b--
 )",
      "a <a@x.org>\nLunch\n[At noon?]\ninvite.ics [BEGIN:VCALENDAR]\nmap.pdf [PDF]\n"},
-    {"texts and a picture without a name that are attached among the alternatives",
+    {"attached texts and a picture among the alternatives",
      R"(From: a@x.org
 Subject: Numbers
 MIME-Version: 1.0
@@ -251,7 +251,7 @@ Content-Disposition: attachment; filename=notes.txt
 notes
 --b
 Content-Type: image/jpeg
-Content-Disposition: attachment
+Content-ID: <photo>
 
 JPG
 --b--

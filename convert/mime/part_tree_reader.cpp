@@ -54,7 +54,7 @@ bool IsBlankText(const CMailPart& part) {
   return isBlank;
 }
 
-// Text that stands in a multipart to be read there.
+// Text that stands in a multipart to be read there. An invitation is more than that.
 bool IsText(const CMailPart& part) {
   const bool isText = part.type.empty() || (part.type == "text" && part.subtype != "calendar");
   return isText && part.name.empty() && !part.isAttachment;
@@ -65,11 +65,13 @@ bool HoldsText(const CMailPart& part) {
   return std::ranges::any_of(part.children, [](const auto& child) { return HoldsText(*child); });
 }
 
-// Some mailers put files among the alternatives of the text. No other form holds what an invitation does.
+// Some mailers put files among the alternatives of the text, and some give the text a name. What is meant for
+// programs has none.
 bool IsFileAmongAlternatives(const CMailPart& part) {
-  if (part.Is("application", "larkspire")) return false;
-  if (part.type == "multipart") return !HoldsText(part);
-  return part.isAttachment || part.Is("text", "calendar") || (!part.name.empty() && !IsMessageText(part));
+  const bool isNamedText = part.type == "text" && IsMessageText(part);
+  const bool isForPrograms = part.type == "application" && part.name.empty();
+  const bool isForm = (isNamedText || isForPrograms) && !part.isAttachment;
+  return !isForm && !HoldsText(part);
 }
 
 bool HasContentId(const MailHeader& header) {

@@ -76,9 +76,9 @@ TEST(PartTreeReader, ChoosesTheLastAlternativeThatCanBeShown) {
   const Case cases[] = {
       {{"text/plain", "text/html"}, "text/html"},
       {{"text/html", "text/plain"}, "text/plain"},
-      {{"text/plain", "image/gif"}, "text/plain"},
-      {{"image/gif", "text/richtext"}, "image/gif"},
-      {{"", "image/gif"}, "image/gif"},
+      {{"text/plain", "text/x-amp-html"}, "text/plain"},
+      {{"text/richtext", "text/x-amp-html"}, "text/richtext"},
+      {{"", "text/richtext"}, "text/richtext"},
       {{"text/html", "text/plain", "application/larkspire"}, "application/larkspire"},
   };
   for (const Case& c : cases) {
