@@ -21,7 +21,9 @@
 #include "platform/text_tables.h"
 
 namespace lark {
+namespace {
 
+// Of a text, however its lines end.
 std::string TextDigest(ByteStream& text) {
   MD5Context context;
   MD5Init(context);
@@ -37,30 +39,23 @@ std::string TextDigest(ByteStream& text) {
   return {digest.begin(), digest.end()};
 }
 
-namespace {
+// A file that stands among the forms of the text is often attached too, or stands in several of them.
+bool MayHoldCopies(const CMailPart& part) {
+  return part.mayBeCopy ||
+         std::ranges::any_of(part.children, [](const auto& child) { return MayHoldCopies(*child); });
+}
 
-bool IsAlternative(const CMailPart& part) { return part.Is("multipart", "alternative"); }
-
-void FindInvitationFiles(const CMailPart& part, std::set<std::string>& digests) {
-  const bool isFile = part.decodedStream && LowerCase(part.name).ends_with(".ics");
+void FindFiles(const CMailPart& part, std::set<std::string>& digests) {
+  const bool isFile = part.decodedStream && !part.name.empty() && !part.mayBeCopy;
   if (isFile) digests.insert(TextDigest(*part.decodedStream));
-  if (IsAlternative(part)) return;
-  for (const auto& child : part.children) FindInvitationFiles(*child, digests);
+  for (const auto& child : part.children) FindFiles(*child, digests);
 }
 
-void DropInvitations(CMailPart& part, const std::set<std::string>& digests) {
-  std::erase_if(part.children, [&](const std::unique_ptr<CMailPart>& child) {
-    return IsAlternative(part) && child->Is("text", "calendar") && child->decodedStream &&
-           !child->name.empty() && digests.contains(TextDigest(*child->decodedStream));
+void DropCopies(CMailPart& part, std::set<std::string>& digests) {
+  std::erase_if(part.children, [&digests](const auto& child) {
+    return child->mayBeCopy && !digests.insert(TextDigest(*child->decodedStream)).second;
   });
-  for (const auto& child : part.children) DropInvitations(*child, digests);
-}
-
-// Many calendars attach the same file that stands among the alternatives of the text.
-void DropInvitationCopies(CMailPart& root) {
-  std::set<std::string> digests;
-  FindInvitationFiles(root, digests);
-  if (!digests.empty()) DropInvitations(root, digests);
+  for (const auto& child : part.children) DropCopies(*child, digests);
 }
 
 }  // namespace
@@ -68,7 +63,9 @@ void DropInvitationCopies(CMailPart& root) {
 void CMailPart::ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart,
                                   bool ignoresNativeCopy) {
   PartTreeReader(message, textPart, 0, ignoresNativeCopy).ReadEntity(*this, header);
-  DropInvitationCopies(*this);
+  std::set<std::string> digests;
+  if (MayHoldCopies(*this)) FindFiles(*this, digests);
+  DropCopies(*this, digests);
 }
 
 void CMailPart::AddChild(std::unique_ptr<CMailPart> child) {

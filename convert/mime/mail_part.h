@@ -106,6 +106,7 @@ class CMailPart {
   int64_t bodyLength = 0;        // in the message file
   bool isAttachment = false;     // marked as a file by the sender
   bool isPictureOfText = false;  // which HTML beside it may show
+  bool mayBeCopy = false;        // of another file of the message
   bool enclosesFiles = false;    // as a message that shows as text
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;
@@ -129,9 +130,6 @@ class CMailPart {
                              const ContentMapping& mapping) const;
   void ExamineDeliveryReport(EnclosureInfo& info, EnclosureWriter& writer);
 };
-
-// Tells whether two parts hold the same, however their lines end. Reads the text from its start to its end.
-std::string TextDigest(ByteStream& text);
 
 // A message has at most this many parts; the last one takes whatever follows.
 inline constexpr size_t kMaxMailParts = 1000;

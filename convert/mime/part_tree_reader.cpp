@@ -1,8 +1,6 @@
 #include "convert/mime/part_tree_reader.h"
 
 #include <algorithm>
-#include <iterator>
-#include <set>
 #include <utility>
 
 #include "convert/coders/base64.h"
@@ -97,20 +95,6 @@ void TakeFiles(CMailPart& form, Parts& files) {
   }
 }
 
-// False when the files hold nothing new.
-bool AddDigests(const CMailPart& part, std::set<std::string>& digests) {
-  bool isNew = part.decodedStream && digests.insert(part.name + TextDigest(*part.decodedStream)).second;
-  for (const auto& child : part.children) isNew |= AddDigests(*child, digests);
-  return isNew;
-}
-
-// Mailers that put a file into one form of the text may put it into all of them.
-void DropCopies(Parts& files, const CMailPart& choice) {
-  std::set<std::string> digests;
-  if (!files.empty()) AddDigests(choice, digests);
-  std::erase_if(files, [&digests](const auto& file) { return !AddDigests(*file, digests); });
-}
-
 // False for a line that is neither a field nor the rest of one.
 bool BelongsToHeader(std::string_view line) {
   const size_t blank = line.find_first_of(" \t\r\n");
@@ -187,19 +171,17 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
 bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const size_t level = boundaries_.size();
   std::unique_ptr<CMailPart> choice;
-  Parts others, filesOfOtherForms;
+  Parts others;
   FindDelimiter();
   while (delimiter_.level == level && delimiter_.morePartsFollow) {
     auto child = ReadBodyPart(part);
     if (isAlternative && !IsFileAmongAlternatives(*child)) {
       auto unchosen = ChooseAlternative(choice, std::move(child));
-      if (unchosen) TakeFiles(*unchosen, filesOfOtherForms);
+      if (unchosen) TakeFiles(*unchosen, others);
     } else {
       others.push_back(std::move(child));
     }
   }
-  if (choice) DropCopies(filesOfOtherForms, *choice);
-  std::ranges::move(filesOfOtherForms, std::back_inserter(others));
   // The chosen form is the text, even where a mailer gives names to all of them.
   if (choice && choice->type == "text") choice->name.clear();
   if (choice && others.empty()) {
@@ -211,6 +193,7 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   if (choice) part.AddChild(std::move(choice));
   for (auto& other : others) {
     if (hasText && other->name.empty() && other->Is("text", "calendar")) other->name = kInvitationName;
+    other->mayBeCopy = isAlternative && other->decodedStream && !other->name.empty();
     part.AddChild(std::move(other));
   }
   return !part.children.empty();
