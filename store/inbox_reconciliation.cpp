@@ -45,9 +45,9 @@ class RequestFile {
 struct Change {
   int64_t position;
   DirectoryRecord before;
-  bool clearsUid;
-  bool frees;
-  bool deletesFile;
+  bool clearsUid = false;
+  bool frees = false;
+  bool deletesFile = false;
 };
 
 class Reconciliation {
@@ -82,24 +82,22 @@ class Reconciliation {
  private:
   void Examine(const DirectoryRecord& record, int64_t position) {
     const std::string_view uid = record.GetUid();
-    // Of a partial message the server has the only whole copy.
-    const bool staysOnServer = account_.LeavesOnServer() || record.Has(DirectoryRecord::kPartial);
-    Change change{position, record, false, false, false};
-    if (!uid.empty() && !staysOnServer) {
+    const bool hasUid = !uid.empty();
+    const bool isPartial = record.Has(DirectoryRecord::kPartial);  // the server has the only whole copy
+    Change change{position, record};
+    if (hasUid && !isPartial && !account_.LeavesOnServer()) {
       toDelete_.Add(uid);
       change.clearsUid = takesWholeMessages_ = true;
     } else if (record.GetState() == DirectoryRecord::kDeleteFromServer) {
-      if (!uid.empty()) toDelete_.Add(uid);
+      if (hasUid) toDelete_.Add(uid);
       // The server may soon give the identifier to another message.
       change.clearsUid = change.frees = true;
     } else if (record.GetState() != DirectoryRecord::kFree) {
       const bool isWanted = record.Has(DirectoryRecord::kFetchWhole);
-      if (!uid.empty() && (isWanted || record.Has(DirectoryRecord::kPartial))) {
-        partialRecords_.emplace(uid, position);
-      }
-      if (!uid.empty() && isWanted) download_.Add(uid);
-      const bool isOnServer = !uid.empty() && (!knowsServer_ || onServer_.contains(uid));
-      change.clearsUid = !uid.empty() && !isOnServer;
+      if (hasUid && (isWanted || isPartial)) partialRecords_.emplace(uid, position);
+      if (hasUid && isWanted) download_.Add(uid);
+      const bool isOnServer = hasUid && (!knowsServer_ || onServer_.contains(uid));
+      change.clearsUid = hasUid && !isOnServer;
       change.deletesFile = change.frees = !isOnServer && purgesVanished_;
     }
     if (change.clearsUid || change.frees) changes_.push_back(change);

@@ -19,11 +19,12 @@
 namespace lark {
 namespace {
 
-FileSpec LockFileOf(std::string_view path) {
-  FileSpec file(path);
-  file.SetPath(".SEM");
+FileSpec WithExtension(FileSpec file, std::string_view extension) {
+  file.SetPath(extension);
   return file;
 }
+
+FileSpec LockFileOf(std::string_view path) { return WithExtension(FileSpec(path), ".SEM"); }
 
 std::string OnOneLine(std::string_view text) {
   std::string line(text.substr(0, text.find_last_not_of("\r\n") + 1));
@@ -33,11 +34,6 @@ std::string OnOneLine(std::string_view text) {
 }
 
 constexpr char kAddressFiles[] = "*.ADR";
-
-FileSpec WithExtension(FileSpec file, std::string_view extension) {
-  file.SetPath(extension);
-  return file;
-}
 
 bool HasRefusedRecipients(const FileSpec& addressFile) {
   return LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists();
@@ -251,7 +247,7 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
   if (!record) return PutOff(message);
   record_ = *record;
 
-  const bool isConverted = HasMoreOfGroup();
+  const bool isConverted = HasMoreOfGroup();  // the rest of a group gets the copy that its beginning had
   const std::span<const MailUser> group = TakeRecipientGroup();
   message.recipients.clear();
   for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
@@ -349,8 +345,10 @@ bool LkBackgrndOutbox::FileSentMessage() {
   return false;
 }
 
-// Any step may have been taken before, in this run or in one that was killed.
-bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew) {
+// Except on the first try, any step may have been taken before, in this run or in one that was killed. Only
+// the first try waits for somebody who reads the message.
+bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord,
+                                      bool isFirstTry) {
   const FileSpec storedMessage = WithExtension(addressFile, ".EML");
   FileSpec sentMessage(account_->sentMailFolder + std::string(sentRecord.GetFileName()));
   const bool isMoved = sentMessage.Exists() && !storedMessage.Exists();
@@ -361,13 +359,13 @@ bool LkBackgrndOutbox::MoveToSentMail(const FileSpec& addressFile, DirectoryReco
   // index can't be written it moves all the same: in the outbox it would look unsent.
   BaseDirFile sentMail(account_->sentMailFolder, account_->sentMailIndex);
   // It is listed anew: the disk may have refused what an earlier run wrote, and doesn't say so twice.
-  if (!isNew) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
+  if (!isFirstTry) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
   if (!isMoved && sentMessage.Exists()) {  // another message has got the name meanwhile
     MakeUniqueFileSpec(sentMessage, sentMessage, ".EML");
     sentRecord.SetFileName(sentMessage.GetFileName());
   }
   const bool isListed = sentMail.Append(sentRecord);
-  if (!isMoved && MoveWhenFree(storedMessage, sentMessage, isNew) != FileError::kNone) {
+  if (!isMoved && MoveWhenFree(storedMessage, sentMessage, isFirstTry) != FileError::kNone) {
     if (isListed) sentMail.ChangeFlags(sentRecord, BaseDirFile::FlagChange::kFree);
     return !storedMessage.Exists();  // somebody has deleted it: nothing remains to be done
   }

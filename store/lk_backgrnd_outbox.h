@@ -118,7 +118,7 @@ class LkBackgrndOutbox {
   void BookMessage(SmtpMessage& message);
   void ForgetRefusals() const;
   bool FileSentMessage();
-  bool MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isNew);
+  bool MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isFirstTry);
   void LetGo();
 
   LkrMessageConvert& convert_;

@@ -37,6 +37,14 @@ bool SaveRawAsText(Pop3Message& message, const ZNString& deadMailFolder) {
   return true;
 }
 
+// What becomes of a message that got no stored form, by the conversion's result. Only a fault of its own
+// makes it dead mail: a file that can't be used now may be all right with the next check.
+DeliveryResult KeepUnconverted(Pop3Message& message, int32_t result, const ZNString& deadMailFolder) {
+  if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
+  if (result == 0 || IsFileFailure(result)) return DeliveryResult::kNotStored;
+  return SaveRawAsText(message, deadMailFolder) ? DeliveryResult::kKeptAsText : DeliveryResult::kNotKept;
+}
+
 }  // namespace
 
 LkFolderManipulator::LkFolderManipulator(BackgndStatusHandler& status, ConversionEngine engine)
@@ -65,6 +73,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!account_ || !MakeUniqueFile(stored, FileSpec(account_->inboxFolder, true), ".EML")) {
     return DeliveryResult::kNotStored;
   }
+  // Until the message is delivered, its own work file is such a remain as well.
   const bool hadEarlierFiles = std::exchange(hasEarlierFiles_, true) && DeleteEarlierCopies(message.file);
   const int32_t result =
       convert_.ConvertInbound(account_->installFolder, account_->formName, message, stored.GetFullPath());
@@ -73,11 +82,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
       result == 0 && stored.Open(kOpenRead | kOpenBinary) && BaseDirFile::ReadFileHeader(stored, record);
   if (!isConverted || !stored.FlushContents() || !stored.Close()) {
     stored.Delete();
-    if (result == kMacDiskFull) return DeliveryResult::kDiskFull;
-    // Only a fault of the message itself makes it dead mail.
-    if (result == 0 || IsFileFailure(result)) return DeliveryResult::kNotStored;
-    return SaveRawAsText(message, account_->deadMailFolder) ? DeliveryResult::kKeptAsText
-                                                            : DeliveryResult::kNotKept;
+    return KeepUnconverted(message, result, account_->deadMailFolder);
   }
 
   record.SetFileName(stored.GetFileName());
