@@ -76,9 +76,11 @@ TEST_F(PhonebookFile, TakesACommandThatBeginsAndEndsWithQuotes) {
               "[alone]\nConnect=" + program + "\n[with a name]\nConnect=" + program + " \"line 1\"\n");
   const std::optional<DialupLibrary> library = LoadDialupLibrary();
   ASSERT_TRUE(library);
-  DialupHandle line = kNoDialup;
-  EXPECT_EQ(Dial(*library, "alone", line), "8192 0");
-  EXPECT_EQ(Dial(*library, "with a name", line), "8192 0");
+  for (const char* entry : {"alone", "with a name"}) {
+    DialupHandle line = kNoDialup;
+    EXPECT_EQ(Dial(*library, entry, line), "8192 0");
+    library->RasHangUp(line);
+  }
   EXPECT_TRUE(FileExists(home_.Path("my tools\\up line 1")));
 }
 
