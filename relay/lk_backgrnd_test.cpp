@@ -719,6 +719,22 @@ TEST_F(RelayTest, DoesWhatTheUserPicksInTheMenuOfItsPicture) {
   });
 }
 
+TEST_F(RelayTest, TellsTheClientEachTimeTheUserGoesOnlineOrOffline) {
+  account_.popHost = "";
+  account_.checkWithAll = false;
+  Run([&](DesktopClient& client) {
+    for (int changes = 1; changes <= 3; ++changes) {
+      ChooseInMenu(MenuCommand::kWorkOnline);
+      const auto isTold = [&] {
+        return std::ranges::count(client.Notices(), 207u, &DesktopClient::Notice::code) == changes;
+      };
+      EXPECT_TRUE(client.WaitUntil(isTold, kPatience));
+      client.WriteSelection({"0/inbox"});
+      client.Ask(RelayCommand::kCheckSelected);
+    }
+  });
+}
+
 TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
