@@ -56,7 +56,7 @@ struct LkBackgndData {
   ZNString workFolder;  // "BckgWork": work files and lists of identifiers
   ZNString installFolder;
   ZNString deadMailFolder;  // raw text of mail that can't be converted
-  ZNString formName;        // the form that shows Internet mail
+  ZNString formName;        // handed to the conversion, which doesn't go by it
   ZNString newMailSound;
   ZNString urgentMailSound;
   ZNString programPath;

@@ -25,8 +25,8 @@ class LkrMessageConvert {
  public:
   explicit LkrMessageConvert(BackgndStatusHandler& status, ConversionEngine engine = {});
 
-  // From the message's work file to a new stored message. `accountText` names the form that shows Internet
-  // mail. The 316 bytes of `indexRecord` get the record for the mailbox index; none are needed.
+  // From the message's work file to a new stored message. `accountText` is handed on as it is. The 316 bytes
+  // of `indexRecord` get the record for the mailbox index; none are needed.
   int32_t ConvertInbound(std::string_view supportFolder, std::string_view accountText,
                          const Pop3Message& message, std::string_view desktopMessagePath,
                          std::span<uint8_t> indexRecord = {});

@@ -41,6 +41,10 @@ constexpr Alias kAliases[] = {
 
 }  // namespace
 
+bool IsAscii(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](uint8_t byte) { return byte < 0x80; });
+}
+
 uint8_t CharsetCodeFromName(std::string_view name) {
   if (name.empty()) return kCharsetUnknown;
   for (const Alias& alias : kAliases) {

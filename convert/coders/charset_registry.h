@@ -34,6 +34,8 @@ constexpr bool IsJapaneseText(uint8_t charset) {
   return charset >= kCharsetIso2022Jp && charset <= kCharsetShiftJis;
 }
 
+bool IsAscii(std::string_view text);
+
 // Charsets that no table here reads: unknown ones, and those of the iso-8859 family that aren't Latin.
 constexpr bool IsForeignCharset(uint8_t charset) {
   return charset == kCharsetUnknown || (charset > kCharsetLatin4 && charset < kCharsetLatin5);

@@ -122,10 +122,6 @@ namespace {
 
 constexpr std::string_view kUnreadable = "(?)";
 
-bool IsAscii(std::string_view text) {
-  return std::all_of(text.begin(), text.end(), [](uint8_t byte) { return byte < 0x80; });
-}
-
 template <typename Filter>
 Str255 ReadThrough(std::string_view text) {
   Filter filter(std::make_unique<ByteStreamOnMemory>(text));

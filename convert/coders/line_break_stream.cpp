@@ -24,6 +24,21 @@ char* CopySingleBytes(ByteStream& source, char* to, const char* limit) {
   return to;
 }
 
+// The next line, up to its end or the limit. Only a pair may pass that.
+char* CopyLine(ByteStream& source, char* to, const char* limit) {
+  while (to < limit && !source.AtEnd()) {
+    to = CopySingleBytes(source, to, limit);
+    if (to == limit || source.AtEnd()) break;
+    const uint8_t byte = source.GetByte();
+    *to++ = static_cast<char>(byte);
+    if (byte == '\r') break;
+    if (!source.AtEnd() && IsShiftJisPair(byte, source.PeekByte())) {
+      *to++ = static_cast<char>(source.GetByte());
+    }
+  }
+  return to;
+}
+
 // Whether a line ends in the middle of a link such as "https://example.org", or just behind it.
 bool EndsInLink(std::string_view line) {
   auto isOutside = [](uint8_t byte) { return byte == ' ' || byte >= 0x80; };
@@ -53,28 +68,16 @@ bool LineBreakStream::Convert(OutputBlock& out) {
 void LineBreakStream::BreakLine(OutputBlock& out) {
   ByteStream& source = Source();
   char* const line = out.Room(lineLength_ + kLongestOverhang);
-  char* const limit = line + lineLength_;
-  char* to = line;
-  while (to < limit) {
-    if (source.AtEnd()) return out.Advance(to);
-    to = CopySingleBytes(source, to, limit);
-    if (to == limit || source.AtEnd()) continue;
-    uint8_t byte = source.GetByte();
-    *to++ = static_cast<char>(byte);
-    if (byte == '\r') return out.Advance(to);
-    if (source.AtEnd() || !IsShiftJisPair(byte, source.PeekByte())) continue;
-    *to++ = static_cast<char>(source.GetByte());
-  }
+  char* to = CopyLine(source, line, line + lineLength_);
+  const std::string_view text(line, static_cast<size_t>(to - line));
+  if (text.ends_with('\r') || source.AtEnd()) return out.Advance(to);
 
   // The line is full. It may just end here by itself.
-  if (source.AtEnd()) return out.Advance(to);
   if (source.PeekByte() == '\r') {
-    source.Consume(1);
-    *to++ = '\r';
+    *to++ = static_cast<char>(source.GetByte());
     return out.Advance(to);
   }
   const size_t earliest = 2 * lineLength_ / 3;
-  const std::string_view text(line, static_cast<size_t>(to - line));
   const size_t lastBlank = text.rfind(' ');
   if (EndsInLink(text)) {
     const bool followsText = text.find_first_not_of(' ') < lastBlank && lastBlank != text.npos;

@@ -15,7 +15,7 @@ struct ConversionParams {
   std::string internetMessagePath;  // the other way round
   std::string workFolder;           // for work files
   std::string supportFolder;        // holds "Content.map" and form files
-  std::string accountText;          // handed to the inbound conversion unchanged
+  std::string accountText;          // names a form; received mail gets "Standard.scf" all the same
   // Called every quarter of a second or so while files are read and written; false cancels the conversion.
   std::function<bool()> progressCallback;
   // Whether a font is installed. None where nothing can be shown: then no font is.
@@ -27,7 +27,7 @@ struct ConversionParams {
   uint32_t messageSize = 0;     // on the server
   // 316 bytes that the inbound conversion fills for the mailbox index; or none.
   std::span<uint8_t> directoryRecord;
-  std::string extraText;  // last argument of the outbound conversion
+  std::string extraText;  // nothing uses it
 
   static constexpr uint16_t kWriteUndecoded = 0x8000;
 };

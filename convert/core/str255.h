@@ -100,8 +100,8 @@ size_t ShiftJisCut(std::string_view text, size_t maximum);
 // inside a Shift-JIS pair.
 Str255 TruncateStr255Dbcs(const Str255& source, uint8_t charsetCode, size_t maximum);
 
-// A file name of at most `maximum` bytes that keeps its extension where that is possible. White space at the
-// end is dropped, Shift-JIS pairs aren't split.
+// A file name of at most `maximum` bytes that keeps its extension where that is possible. Where it is enough
+// to drop the white space at the end, nothing else goes. Shift-JIS pairs aren't split.
 Str255 ShortenFileName(const Str255& name, size_t maximum);
 
 // Removes colons, which separate the folders of Macintosh paths, and NUL bytes.

@@ -114,7 +114,6 @@ class DirectoryRecord {
   void SetConverterTextCount(uint8_t count) { image_[kConverterTextCountAt] = count; }
 
   // The message reports that another one couldn't be delivered.
-  bool IsFailedDelivery() const { return image_[kFailedDeliveryAt] != 0; }
   void SetFailedDelivery(bool failed) { image_[kFailedDeliveryAt] = failed; }
 
   FourCharCode GetHeaderCode() const { return Long(kHeaderCodeAt); }

@@ -15,7 +15,7 @@ namespace lark {
 
 // A stored message is its header record, a row of sections that each begin with their 16-bit length, and
 // between them some runs without one.
-inline constexpr size_t kReservedRunSize = 114;
+inline constexpr size_t kReservedRunSize = 114;  // nobody reads it: zeros, or the record's first bytes again
 
 // vello_failure {-1, 'Strm'} when the stream holds less.
 std::string ReadExactly(ByteStream& stream, size_t size);

@@ -176,9 +176,12 @@ const EnclosureDirectoryEntry& ReadLKRemote::DirectoryEntry(int n) {
   return directory[static_cast<size_t>(n) - 1];
 }
 
+int64_t ReadLKRemote::ForksPosition(int n) {
+  return int64_t{DirectoryEntry(n).recordPosition} + static_cast<int64_t>(EnclosureRecord::kSize);
+}
+
 EnclosureRecord ReadLKRemote::ReadEnclosureRecord(int n) {
-  const int64_t forks =
-      int64_t{DirectoryEntry(n).recordPosition} + static_cast<int64_t>(EnclosureRecord::kSize);
+  const int64_t forks = ForksPosition(n);
   if (forks > fileLength_) throw mac_error(kMacEndOfFile);
   auto record = EnclosureRecord::FromBytes(
       ReadExactly(SourceAt(DirectoryEntry(n).recordPosition), EnclosureRecord::kSize));
@@ -190,8 +193,7 @@ Str255 ReadLKRemote::GetEnclosureName(int n) { return DirectoryEntry(n).name; }
 
 ReadLKRemote::EnclosureForks ReadLKRemote::GetEnclosureForks(int n) {
   const EnclosureRecord record = ReadEnclosureRecord(n);
-  const int64_t start =
-      int64_t{DirectoryEntry(n).recordPosition} + static_cast<int64_t>(EnclosureRecord::kSize);
+  const int64_t start = ForksPosition(n);
   EnclosureForks forks;
   if (record.dataForkLength > 0) forks.data = source_->MakeSubStream(start, record.dataForkLength);
   if (record.resourceForkLength > 0) {

@@ -68,6 +68,7 @@ class ReadLKRemote {
 
   const std::vector<EnclosureDirectoryEntry>& LoadEnclosureDirectory();
   const EnclosureDirectoryEntry& DirectoryEntry(int n);
+  int64_t ForksPosition(int n);
   EnclosureRecord ReadEnclosureRecord(int n);
 
   std::unique_ptr<FileStream> source_;

@@ -56,7 +56,8 @@ class WriteLKRemote : public EnclosureWriter {
 
   // The record for the mailbox index.
   const DirectoryRecord& FinishHeaderRecord();
-  // Writes what is known only now. To be called once, after the last enclosure.
+  // Writes the finished record and where the enclosures lie. To be called once, after the last of them;
+  // without any, the file stays as it is, with the record that it began with.
   void Finish();
 
  private:

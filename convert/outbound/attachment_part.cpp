@@ -160,10 +160,7 @@ namespace {
 
 // The table is read when the first enclosure of all is sent, and serves for the rest of the run.
 const ContentMapping& LoadContentMapping() {
-  Str255 path(GetSupportFolder());
-  path.Append("\\");
-  path.Append("Content.map");
-  static const ContentMapping mapping(path.View());
+  static const ContentMapping mapping(GetSupportFolder() + "\\Content.map");
   return mapping;
 }
 

@@ -141,7 +141,7 @@ std::unique_ptr<ByteStream> OpenBodyText(ReadLKRemote& reader, bool formFields) 
 // Reads on to the first byte beyond ASCII, or to the end.
 bool IsSevenBitText(ByteStream& text) {
   for (std::string_view block; !(block = text.TakeBlock()).empty();) {
-    if (std::any_of(block.begin(), block.end(), [](uint8_t byte) { return byte >= 0x80; })) return false;
+    if (!IsAscii(block)) return false;
   }
   return true;
 }

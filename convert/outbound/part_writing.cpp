@@ -35,8 +35,7 @@ void SetMultipart(MailHeader& header, std::string_view subtype, const std::strin
 
 void SetFileName(MailHeader& header, const Str255& name, uint8_t headerCharset) {
   const std::string_view text = name.View();
-  const bool isAscii = std::all_of(text.begin(), text.end(), [](uint8_t byte) { return byte < 0x80; });
-  if (!isAscii && headerCharset != kCharsetIso2022Jp) {
+  if (!IsAscii(text) && headerCharset != kCharsetIso2022Jp) {
     header.SetContentTypeParam("name*", "windows-1252''" + PercentCoded(text), kCharsetUsAscii);
   }
   header.SetContentTypeParam("name", text, kCharsetMacAscii);
