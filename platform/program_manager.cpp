@@ -163,7 +163,7 @@ void Run(MenuGroups& groups, Choice& choice, std::string_view text) {
 
 }  // namespace
 
-bool ExecuteProgramManagerCommand(std::string_view command) {
+bool ExecuteProgmanCommand(std::string_view command) {
   if (Handler()) return Handler()(command);
   Conversation& conversation = CurrentConversation();
   const std::lock_guard lock(conversation.mutex);
@@ -173,7 +173,7 @@ bool ExecuteProgramManagerCommand(std::string_view command) {
   return true;
 }
 
-std::optional<std::string> RequestProgramManagerGroups() {
+std::optional<std::string> RequestProgmanGroups() {
   const MenuGroups groups;
   if (!groups.AreThere()) return std::nullopt;
   std::string text;

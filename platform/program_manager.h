@@ -22,12 +22,12 @@ namespace lark {
 // in double quotes may hold commas.
 
 // False when there is no program manager to talk to. What it makes of the command isn't told.
-bool ExecuteProgramManagerCommand(std::string_view command);
+bool ExecuteProgmanCommand(std::string_view command);
 
 // The names of all groups, one a line; none when there is no program manager.
-std::optional<std::string> RequestProgramManagerGroups();
+std::optional<std::string> RequestProgmanGroups();
 
-// Hears the commands in the program manager's place; its answer is that of ExecuteProgramManagerCommand.
+// Hears the commands in the program manager's place; its answer is that of ExecuteProgmanCommand.
 using ProgramManagerHandler = std::function<bool(std::string_view command)>;
 
 // Returns the handler that was there. Empty: the program manager itself answers.

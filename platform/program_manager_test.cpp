@@ -13,7 +13,7 @@ namespace {
 class ProgramManagerTest : public testing::Test {
  protected:
   static void Execute(std::initializer_list<std::string_view> commands) {
-    for (const std::string_view command : commands) EXPECT_TRUE(ExecuteProgramManagerCommand(command));
+    for (const std::string_view command : commands) EXPECT_TRUE(ExecuteProgmanCommand(command));
   }
 
   // The lines of an item's file that begin with this key; empty without the item.
@@ -34,13 +34,13 @@ TEST_F(ProgramManagerTest, AddsItemsToTheGroupThatWasChosenLast) {
   Execute({"[AddItem(/bin/ls,too early,,,,,)]", "[CreateGroup(A)]", "[CreateGroup(B,C:\\B.GRP)]",
            "[AddItem(/bin/ls,in B,,,,,)]", "[ShowGroup(a,1)]", "[ShowGroup(missing,1)]",
            "[AddItem(/bin/ls,in A,,,,,)]", "[CreateGroup(b)]", "[AddItem(/bin/ls,also in B,,,,,)]"});
-  EXPECT_EQ(RequestProgramManagerGroups(), "A\nB\n");
+  EXPECT_EQ(RequestProgmanGroups(), "A\nB\n");
   EXPECT_EQ(Value("larkgroups-1-1.desktop", "Name"), "in A");
   EXPECT_EQ(Value("larkgroups-2-1.desktop", "Name"), "in B");
   EXPECT_EQ(Value("larkgroups-2-2.desktop", "Name"), "also in B");
 
   Execute({"[DeleteGroup(B)]", "[AddItem(/bin/ls,too late,,,,,)]", "[CreateGroup(C)]"});
-  EXPECT_EQ(RequestProgramManagerGroups(), "A\nC\n");
+  EXPECT_EQ(RequestProgmanGroups(), "A\nC\n");
   EXPECT_EQ(Value("larkgroups-2-1.desktop", "Name"), "");
 }
 
@@ -107,7 +107,7 @@ TEST_F(ProgramManagerTest, TakesNamesAsData) {
     Execute({"[DeleteItem(" + name + ")]"});
     EXPECT_FALSE(FileExists(home_.Path("Data\\applications\\larkgroups-1-1.desktop")));
     Execute({"[CreateGroup(" + name + ")]", "[DeleteGroup(" + name + ")]", "[ShowGroup(A,1)]"});
-    EXPECT_EQ(RequestProgramManagerGroups(), "A\n");
+    EXPECT_EQ(RequestProgmanGroups(), "A\n");
   }
 }
 
@@ -115,14 +115,14 @@ TEST_F(ProgramManagerTest, IgnoresWhatItDoesntUnderstand) {
   Execute({"[CreateGroup(A)]", "[AddItem(/bin/ls,a,b,,,,,)]", "[AddItem(/bin/ls,a)]",
            "[AddItem(/bin/ls,,,,,,)]", "[CreateGroup()]", "[CreateGroup(a,b,c)]", "[DeleteGroup(A,b)]",
            "DeleteGroup(A)", "[DeleteGroup]", "[ReloadGroup(A)]", "[ExitProgman(1)]", "[", ""});
-  EXPECT_EQ(RequestProgramManagerGroups(), "A\n");
+  EXPECT_EQ(RequestProgmanGroups(), "A\n");
   EXPECT_EQ(Value("larkgroups-1-1.desktop", "Name"), "");
 }
 
 TEST_F(ProgramManagerTest, IsAbsentWithoutAPlaceForMenus) {
   home_.Write("Config\\menus", "a file");
-  EXPECT_FALSE(ExecuteProgramManagerCommand("[CreateGroup(A)]"));
-  EXPECT_EQ(RequestProgramManagerGroups(), std::nullopt);
+  EXPECT_FALSE(ExecuteProgmanCommand("[CreateGroup(A)]"));
+  EXPECT_EQ(RequestProgmanGroups(), std::nullopt);
 }
 
 }  // namespace

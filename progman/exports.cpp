@@ -38,7 +38,7 @@ int Send(std::string_view name, std::initializer_list<std::string_view> fields, 
     before = ',';
   }
   command += ")]";
-  return command.size() <= kMostCharacters && ExecuteProgramManagerCommand(command);
+  return command.size() <= kMostCharacters && ExecuteProgmanCommand(command);
 }
 
 }  // namespace
@@ -76,6 +76,6 @@ int pmReplaceItem(const char* name) { return Send("ReplaceItem", {TextOrEmpty(na
 int pmExit(int saveGroups) { return Send("ExitProgman", {saveGroups ? "1" : "0"}); }
 
 char* pmGetGroups() {
-  const std::optional<std::string> groups = lark::RequestProgramManagerGroups();
+  const std::optional<std::string> groups = lark::RequestProgmanGroups();
   return groups ? strdup(groups->c_str()) : nullptr;
 }

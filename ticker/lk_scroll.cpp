@@ -61,7 +61,7 @@ LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
   setAttribute(Qt::WA_TransparentForMouseEvents);
   setAttribute(Qt::WA_OpaquePaintEvent);
   timer_.setTimerType(Qt::PreciseTimer);
-  connect(&timer_, &QTimer::timeout, this, [this] { Step(); });
+  connect(&timer_, &QTimer::timeout, this, [this] { Advance(); });
 }
 
 void LkScroll::SetItems(LtViewList items) {
@@ -102,7 +102,7 @@ void LkScroll::UpdateTimer() {
   if (!timer_.isActive()) timer_.start();
 }
 
-void LkScroll::Step() {
+void LkScroll::Advance() {
   if (belt_.empty()) return;
   const int step = std::max(static_cast<int>(std::lround(amount_ * density_)), 1);
   if (start_ > -belt_.front().picture.width()) {

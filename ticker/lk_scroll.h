@@ -29,7 +29,7 @@ class LkScroll : public QWidget {
   // Pixels of a step, and the time between two.
   void SetPace(int amount, std::chrono::milliseconds delay);
   // Moves the belt; the strip's own timer does.
-  void Step();
+  void Advance();
   bool IsMoving() const { return timer_.isActive(); }
 
  protected:

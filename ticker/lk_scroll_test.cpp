@@ -34,7 +34,7 @@ TEST_F(LkScrollTest, TheBeltMovesPixelByPixelAndBeginsAgain) {
   QImage before = first;
   int steps = 0;
   do {
-    strip_.Step();
+    strip_.Advance();
     const QImage now = Picture();
     ASSERT_EQ(now.copy(0, 0, 399, 24), before.copy(1, 0, 399, 24)) << "after step " << steps;
     before = now;
@@ -46,7 +46,7 @@ TEST_F(LkScrollTest, TheBeltMovesPixelByPixelAndBeginsAgain) {
 TEST_F(LkScrollTest, GoesOnWhenNothingIsNew) {
   strip_.SetItems(Mail());
   const QImage start = Picture();
-  strip_.Step();
+  strip_.Advance();
   strip_.SetItems(Mail());
   EXPECT_NE(Picture(), start);
 }
@@ -69,7 +69,7 @@ TEST_F(LkScrollTest, MailThatWasReadOrDeletedIsNotNew) {
   LtViewList items = Mail();
   items.emplace_back(MailEntry{"Minutes", "Bob Ray", 3, false});
   strip_.SetItems(items);
-  for (int i = 0; i < 30; ++i) strip_.Step();
+  for (int i = 0; i < 30; ++i) strip_.Advance();
   const auto inView = [this] { return Picture().copy(20, 0, 40, 24); };  // without the first envelope
   const QImage before = inView();
   items[1].isRead = true;
