@@ -44,7 +44,7 @@ bool SmtpHandler::Run() {
   }
   status_.SetTrayIcon(kIconSmtpStart);
   status_.PostStatus(kStatusSending, 0, 0);
-  StartPhase(std::make_unique<SmtpStartSessionCommand>(link_, settings_.smtpServer));
+  RunPhase(std::make_unique<SmtpStartSessionCommand>(link_, settings_.smtpServer));
 
   while (!isFinished_) {
     const SmtpBaseCommand::Status status = phase_->Poll();
@@ -69,7 +69,7 @@ bool SmtpHandler::Run() {
   return !hasFailed_ && !isAborted_ && errorText_.empty();
 }
 
-void SmtpHandler::StartPhase(std::unique_ptr<SmtpBaseCommand> phase) {
+void SmtpHandler::RunPhase(std::unique_ptr<SmtpBaseCommand> phase) {
   const std::unique_ptr<SmtpBaseCommand> previous = std::exchange(phase_, std::move(phase));
   phase_->Start();
 }
@@ -86,7 +86,7 @@ void SmtpHandler::OnPhaseFinished() {
   if (!isLinkUp) return GiveUp(phase_->ErrorText());
   status_.PostStatus(kStatusSendingMessage, static_cast<uint16_t>(++messageCount_), 0);
   const ZNString& sender = settings_.senderAddress.empty() ? settings_.popServer : settings_.senderAddress;
-  StartPhase(std::make_unique<SmtpSendMailCommand>(link_, sender, message_, status_));
+  RunPhase(std::make_unique<SmtpSendMailCommand>(link_, sender, message_, status_));
 }
 
 bool SmtpHandler::NextMessage() {
@@ -147,7 +147,7 @@ void SmtpHandler::EndSession(bool withQuit) {
   isEnding_ = true;
   status_.SetTrayIcon(kIconSmtpEnd);
   status_.PostStatus(kStatusSent, 0, 0);
-  StartPhase(std::make_unique<SmtpEndSessionCommand>(link_, withQuit));
+  RunPhase(std::make_unique<SmtpEndSessionCommand>(link_, withQuit));
 }
 
 void SmtpHandler::ReleaseMessage() {

@@ -47,7 +47,7 @@ class SmtpHandler : public CxStateHandler {
   void OnLinkState(StreamState state, const ZNString& text) override;
 
  private:
-  void StartPhase(std::unique_ptr<SmtpBaseCommand> phase);
+  void RunPhase(std::unique_ptr<SmtpBaseCommand> phase);
   void OnPhaseFinished();
   void OnRefusal();
   // Ends the session without QUIT; the message in hand stays in the outbox.
