@@ -234,6 +234,18 @@ bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
   return true;
 }
 
+// Whether the message is to go from the server. That is noted at once, since the session may end at any point
+// from here on.
+bool Pop3Handler::NoteDelivery(DeliveryResult result) {
+  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
+  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
+  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
+  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
+  const bool isToGo = isSafe && isWhole && !staysOnServer;
+  if (isToGo) listHandler_->NoteDeletion(message_.uid);
+  return isToGo;
+}
+
 // A message that is safe here goes from the server even when the user wants no more mail then: it would stand
 // in front of all others with every check.
 void Pop3Handler::OnMessageRetrieved() {
@@ -242,13 +254,7 @@ void Pop3Handler::OnMessageRetrieved() {
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
-  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
-  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
-  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
-  const bool isToGo = isSafe && isWhole && !staysOnServer;
-  // At once, since the session may end at any point from here on.
-  if (isToGo) listHandler_->NoteDeletion(message_.uid);
-  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
+  const bool isToGo = NoteDelivery(result);
 
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
   if (IsFaultOfStore(result)) return QuitWithFileError();

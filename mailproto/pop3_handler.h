@@ -99,6 +99,7 @@ class Pop3Handler : public CxStateHandler {
   // Its work file and what tells the client of it. False when there is no file.
   bool Prepare(const Pop3MailListEntry& entry);
   void OnMessageRetrieved();
+  bool NoteDelivery(DeliveryResult result);
   void PrepareNext();
   // False when the user wants no more mail now.
   bool AskToViewAsText();

@@ -1,7 +1,6 @@
 #include "mailproto/pop3_mail_list_handler.h"
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 
 #include "foundation/disk_helpers.h"
@@ -88,7 +87,7 @@ bool Pop3MailListHandler::AdvancePhase() {
   }
   if (ProcessListings()) return false;
   SetResult(Pop3Result::kFileFailed);
-  return true;  // what failed here is told at once
+  return true;  // PollStatus looks again, and finds the failure
 }
 
 bool Pop3MailListHandler::ProcessListings() {
@@ -131,29 +130,35 @@ bool Pop3MailListHandler::ReadDeletions() {
   return (!toDelete_.HasNotes() || FlushInbox()) && toDelete_.Save(left);
 }
 
-bool Pop3MailListHandler::FindNewMessages(const std::vector<Pop3MailListEntry>& sizes) {
+// Of messages that are no new mail, though the server has them. None when the inbox can't be read: all mail
+// would come again.
+std::optional<std::unordered_set<std::string>> Pop3MailListHandler::KnownIds() const {
   std::unordered_set<std::string> known(toDelete_.Ids().begin(), toDelete_.Ids().end());
-  if (account_.TracksIdentifiers()) {
-    const FileSpec index = folderFile_.value_or(FileSpec(account_.inboxFolder + account_.inboxIndex));
-    const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
-    if (!inboxIds) return false;  // all mail would come again
-    known.insert(inboxIds->begin(), inboxIds->end());
-    for (const LkDownloadItem& item : ReadMarks(kDeadMailFile)) known.insert(item.id);
-  }
+  if (!account_.TracksIdentifiers()) return known;
+  const FileSpec index = folderFile_.value_or(FileSpec(account_.inboxFolder + account_.inboxIndex));
+  const std::optional<std::vector<ZNString>> inboxIds = inbox_.CollectMessageUids(index);
+  if (!inboxIds) return std::nullopt;
+  known.insert(inboxIds->begin(), inboxIds->end());
+  for (const LkDownloadItem& item : ReadMarks(kDeadMailFile)) known.insert(item.id);
+  return known;
+}
 
+bool Pop3MailListHandler::FindNewMessages(const std::vector<Pop3MailListEntry>& sizes) {
+  const std::optional<std::unordered_set<std::string>> known = KnownIds();
+  if (!known) return false;
   newMessages_.clear();
-  std::unordered_map<int32_t, int32_t> sizeOf;
+  std::unordered_map<int32_t, int32_t> sizeOf;  // messages leave it once their identifier is found
   for (const Pop3MailListEntry& entry : sizes) sizeOf.emplace(entry.number, entry.size);
   if (hasIdentifiers_) {
     for (const LkPopUniqueMsgID& message : serverIds_.Entries()) {
       const auto size = sizeOf.extract(message.number);
-      if (size.empty() || known.contains(message.id)) continue;
+      if (size.empty() || known->contains(message.id)) continue;
       newMessages_.push_back({message.number, size.mapped(), false, message.id});
     }
   }
   if (account_.TracksIdentifiers()) return true;
   for (const Pop3MailListEntry& entry : sizes) {
-    if (sizeOf.contains(entry.number)) newMessages_.push_back(entry);  // it has no identifier
+    if (sizeOf.contains(entry.number)) newMessages_.push_back(entry);
   }
   return true;
 }
@@ -166,17 +171,18 @@ const Pop3MailListEntry* Pop3MailListHandler::FirstDownload() {
   if (!identifierOnly_) AddNewMessages();
   if (requests_.empty()) downloadCount_ = downloads_.size();
   PutBrokenLast();
-  return CurrentDownload();
+  return TakeDownload();
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::NextDownload() {
   const auto request = requests_.find(downloads_[nextDownload_ - 1].number);
   if (request != requests_.end()) requested_.WriteAll(*request->second);
-  return CurrentDownload();
+  return TakeDownload();
 }
 
-const Pop3MailListEntry* Pop3MailListHandler::CurrentDownload() {
+const Pop3MailListEntry* Pop3MailListHandler::TakeDownload() {
   if (nextDownload_ < downloads_.size()) return &downloads_[nextDownload_++];
+  // Nothing here writes that file. One that lies there is out of date now.
   if (!identifierOnly_ && account_.TracksIdentifiers()) DeleteFilePath(WorkPath("UIDDIFF.DAT"));
   return nullptr;
 }

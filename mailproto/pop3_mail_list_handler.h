@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/file_spec.h"
@@ -107,11 +108,12 @@ class Pop3MailListHandler : public Pop3Command {
   bool ReadIdentifiers();
   bool ReadDeletions();
   bool FindNewMessages(const std::vector<Pop3MailListEntry>& sizes);
+  std::optional<std::unordered_set<std::string>> KnownIds() const;
 
   void AddRequests();
   void AddNewMessages();
   void PutBrokenLast();
-  const Pop3MailListEntry* CurrentDownload();
+  const Pop3MailListEntry* TakeDownload();
 
   // Files that mark messages. The latest stand last.
   std::vector<LkDownloadItem> ReadMarks(std::string_view file) const;

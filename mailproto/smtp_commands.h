@@ -27,7 +27,7 @@ class SmtpCommand : public BackgrounderCommand {
   std::string_view ReplyCode() const { return response_.Code(); }
   std::string_view ReplyText() const { return response_.Text(); }
 
-  // A result is a failure; the first one counts.
+  // A result is a failure; the first one counts. A command that is done and still pending has succeeded.
   bool IsPending() const { return resultCode_ == SmtpResult::kNone; }
   SmtpResult ResultCode() const { return resultCode_; }
   void SetResult(SmtpResult code);

@@ -133,12 +133,13 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
 // message at once; he and the others are offered it anew.
 SmtpRefusal SmtpSendMailCommand::PutOff() {
   if (message_.status != SendState::kRefused) {
-    if (next_ == Next::kRecipient && recipientCount_ > 1) {
+    const bool isOfRecipient = next_ == Next::kRecipient && recipientCount_ > 0;
+    if (isOfRecipient && recipientCount_ > 1) {
       message_.recipients.resize(--recipientCount_);
       NextRecipient();
       return {SmtpRefusal::kOthers};
     }
-    if (next_ == Next::kRecipient && recipientCount_ == 1) message_.recipients.resize(1);
+    if (isOfRecipient) message_.recipients.resize(1);  // he alone waits for a later session
     message_.status = SendState::kPutOff;
   }
   Reset();

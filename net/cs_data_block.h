@@ -33,6 +33,7 @@ class CsDataBlock {
   char* SendBuffer() const { return buffer_; }
   int32_t SendCapacity() const { return capacity_; }
   const ZNString& SendFile() const { return file_; }
+  // The fixed buffer, in either direction. Its size is 0 when there is none.
   char* ReceiveBuffer() const { return fixedBuffer_; }
   int32_t ReceiveSize() const { return fixedSize_; }
 

@@ -294,8 +294,12 @@ bool CsWinSockStream::ReleaseSocket() {
   send_ = {};
   isDataWaiting_ = false;
   isCloseHeld_ = false;
-  if (acceptedSocket_ != kInvalidSocket) lark::CloseSocket(std::exchange(acceptedSocket_, kInvalidSocket));
+  DropAcceptedSocket();
   return socket_ == kInvalidSocket || lark::CloseSocket(std::exchange(socket_, kInvalidSocket));
+}
+
+void CsWinSockStream::DropAcceptedSocket() {
+  if (acceptedSocket_ != kInvalidSocket) lark::CloseSocket(std::exchange(acceptedSocket_, kInvalidSocket));
 }
 
 bool CsWinSockStream::StopWinSock() { return !std::exchange(isStarted_, false) || CleanUpSockets(); }
@@ -345,7 +349,7 @@ void CsWinSockStream::TakeConnection() {
   acceptedSocket_ = AcceptSocket(socket_, nullptr, &peerPort_);
   if (acceptedSocket_ == kInvalidSocket) return SetSocketError(NetText::kAcceptFailed);
   SetState(StreamState::kConnected);
-  if (acceptedSocket_ != kInvalidSocket) lark::CloseSocket(std::exchange(acceptedSocket_, kInvalidSocket));
+  DropAcceptedSocket();
   if (socket_ != kInvalidSocket) SetState(StreamState::kListening);
 }
 

@@ -77,6 +77,7 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
   void OnConnected(uint32_t error);
   void OnPeerClosed();
   void TakeConnection();
+  void DropAcceptedSocket();
   bool StartListening();
 
   void Read();
