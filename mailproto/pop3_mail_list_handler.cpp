@@ -167,9 +167,7 @@ const Pop3MailListEntry* Pop3MailListHandler::FirstDownload() {
   downloads_.clear();
   nextDownload_ = 0;
   AddRequests();
-  downloadCount_ = downloads_.size();
   if (!identifierOnly_) AddNewMessages();
-  if (requests_.empty()) downloadCount_ = downloads_.size();
   PutBrokenLast();
   return TakeDownload();
 }

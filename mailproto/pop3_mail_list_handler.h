@@ -66,7 +66,7 @@ class Pop3MailListHandler : public Pop3Command {
   // Also notes that the message before was dealt with: it is here, or the server has refused it.
   const Pop3MailListEntry* NextDownload();
   // How many messages there are to fetch, for a display.
-  size_t DownloadCount() const { return downloadCount_; }
+  size_t DownloadCount() const { return downloads_.size(); }
 
   const Pop3MailListEntry* FirstDeletion();
   const Pop3MailListEntry* NextDeletion();
@@ -145,7 +145,6 @@ class Pop3MailListHandler : public Pop3Command {
   std::vector<Pop3MailListEntry> newMessages_;
   std::vector<Pop3MailListEntry> downloads_;
   size_t nextDownload_ = 0;
-  size_t downloadCount_ = 0;
 };
 
 }  // namespace lark

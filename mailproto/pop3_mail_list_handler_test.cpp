@@ -107,6 +107,13 @@ TEST_F(ListStep, FetchesWhatTheUserAskedForFirstAndWhole) {
   }
 }
 
+TEST_F(ListStep, CountsRequestsAndNewMail) {
+  inbox_->known = {{"A", "b", "B"}};
+  Ask("DOWNLOAD.DAT", {"B"});
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(status_.posts, "3,0,0 10,0,0 8,1,2 8,2,2 5,0,0 ");
+}
+
 TEST_F(ListStep, ResumesRequestsThatWereInterrupted) {
   inbox_->known = {{"A", "b", "B", "C"}};
   Ask("DOWNLOAD.DAT", {"A", "b", "C"});
