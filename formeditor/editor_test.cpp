@@ -328,7 +328,7 @@ TEST_F(EditorWindowTest, PrintsTheFormOnOnePage) {
   EXPECT_NE(pdf.find("/Count 1\n"), pdf.npos);
 }
 
-TEST_F(EditorWindowTest, ThePrintQueueShowsTheNameOfTheForm) {
+TEST_F(EditorWindowTest, PrintsUnderTheNameOfTheFormAndOnNoOtherPrinterThanTheOneChosen) {
   QPrinter* printer = nullptr;
   ExpectDialog([&](QDialog& dialog) {
     printer = dynamic_cast<QPrintDialog&>(dialog).printer();
@@ -338,6 +338,11 @@ TEST_F(EditorWindowTest, ThePrintQueueShowsTheNameOfTheForm) {
   Choose(Command::kPrint);
   EXPECT_TRUE(home_.Read("form.pdf").starts_with("%PDF"));
   EXPECT_EQ(printer->docName(), "Form1");
+
+  DeleteFile(home_.Path("form.pdf"));
+  boxes_.Expect("could not be printed", kAnswerOk);
+  Frame().PrintTo("No such printer");
+  EXPECT_FALSE(FileExists(home_.Path("form.pdf")));
 }
 
 TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {

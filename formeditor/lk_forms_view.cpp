@@ -6,10 +6,8 @@
 #include <utility>
 
 #include "formeditor/checkbox.h"
-#include "formeditor/editor_texts.h"
 #include "formeditor/form_tool.h"
 #include "formeditor/form_units.h"
-#include "platform/message_box.h"
 
 namespace lark {
 namespace {
@@ -340,14 +338,10 @@ void CLKFormsView::CloseText() {
 
 bool CLKFormsView::HasSelectedText() const { return text_ && text_->textCursor().hasSelection(); }
 
-void CLKFormsView::Print(QPrinter& printer) {
+bool CLKFormsView::Print(QPrinter& printer) {
   document_.UpdatePageSize();
   QPainter painter;
-  if (!painter.begin(&printer)) {
-    MessageBox(kNoWindow, LoadString(EditorText::kCantPrint), LoadString(EditorText::kProgramTitle),
-               kBoxOk | kBoxIconExclamation);
-    return;
-  }
+  if (!painter.begin(&printer)) return false;
   // Thin lines don't get lost in a small preview.
   painter.setRenderHint(QPainter::Antialiasing);
   painter.scale(qreal(printer.logicalDpiX()) / kFormUnitsPerInch,
@@ -355,6 +349,7 @@ void CLKFormsView::Print(QPrinter& printer) {
   QRect all;
   for (const auto& object : document_.GetObjects()) all |= object->GetBounds();
   document_.DrawObjects(painter, DrawTarget::kPaper, all, {});
+  return true;
 }
 
 }  // namespace lark

@@ -67,7 +67,8 @@ class CLKFormsView : public QScrollArea {
   // A click that takes the focus from the style bar to the page does nothing else.
   void OnStyleBarFocus(bool isFocused, Qt::FocusReason reason);
 
-  void Print(QPrinter& printer);
+  // False when the printer can't be used.
+  bool Print(QPrinter& printer);
 
  signals:
   // Selection, form or grid are not what they were: commands and properties may look different.

@@ -12,12 +12,18 @@
 
 #include "formeditor/editor_texts.h"
 #include "platform/desktop/dialogs.h"
+#include "platform/message_box.h"
 #include "platform/paths.h"
 
 namespace lark {
 namespace {
 
 constexpr QSize kUsualSize(1060, 800);
+
+void TellOfFailedPrint() {
+  MessageBox(kNoWindow, LoadString(EditorText::kCantPrint), LoadString(EditorText::kProgramTitle),
+             kBoxOk | kBoxIconExclamation);
+}
 
 }  // namespace
 
@@ -334,7 +340,7 @@ QPrinter& CMainFrame::Printer() {
 
 void CMainFrame::Print(QPrinter& printer) {
   printer.setDocName(DisplayText(GetActiveForm()->GetName()));
-  GetActiveView()->Print(printer);
+  if (!GetActiveView()->Print(printer)) TellOfFailedPrint();
 }
 
 void CMainFrame::OnPrint() {
@@ -344,8 +350,14 @@ void CMainFrame::OnPrint() {
 }
 
 void CMainFrame::PrintTo(const std::string& printer) {
-  Printer().setPrinterName(QString::fromStdString(printer));
-  Print(Printer());
+  const QString name = QString::fromStdString(printer);
+  Printer().setPrinterName(name);
+  // A name that nobody knows leaves the default printer in its place.
+  if (Printer().printerName() == name) {
+    Print(Printer());
+  } else {
+    TellOfFailedPrint();
+  }
 }
 
 void CMainFrame::OnPrintPreview() {
