@@ -48,13 +48,9 @@ std::vector<SelectionText> SplitSelection(const SelectionList& list) {
 
 }  // namespace
 
-DirectorySpec MailboxDesc::InboxPath() const {
-  return DirectorySpec::DirectorySpecChild(baseFolder, "Inbox", true);
-}
+DirectorySpec MailboxDesc::InboxPath() const { return MakeChild(baseFolder, "Inbox"); }
 
-DirectorySpec MailboxDesc::BckgWorkPath() const {
-  return DirectorySpec::DirectorySpecChild(workParentFolder, "BckgWork", true);
-}
+DirectorySpec MailboxDesc::BckgWorkPath() const { return MakeChild(workParentFolder, "BckgWork"); }
 
 void MailboxDesc::SelectFromList(const SelectionList& list) {
   if (list.empty() && checkWithAll) checkPending = true;

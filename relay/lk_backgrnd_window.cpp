@@ -2,6 +2,7 @@
 #include "platform/desktop/about_pictures.h"
 #include "platform/message_queue.h"
 #include "prefs/data_folders.h"
+#include "relay/guards.h"
 #include "relay/lk_backgrnd.h"
 #include "relay/relay_texts.h"
 
@@ -168,9 +169,8 @@ void LkBackgrnd::OpenClient() {
 void LkBackgrnd::OpenTicker() { StartCompanion(LoadString(RelayText::kTickerProgram)); }
 
 void LkBackgrnd::ShowAbout() {
-  isAboutOpen_ = true;
+  const ScopedValue open(isAboutOpen_, true);
   ShowAboutBox();
-  isAboutOpen_ = false;
 }
 
 void LkBackgrnd::ShowUserInformation() {

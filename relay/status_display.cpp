@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <utility>
 
+#include "relay/guards.h"
 #include "relay/relay_icons.h"
 #include "relay/relay_texts.h"
 
@@ -82,14 +83,10 @@ void RelayBoxes::StopBlinking() {
 int RelayBoxes::ShowErrorBox(const std::string& text, const std::string& caption, uint32_t type,
                              std::chrono::milliseconds patience) {
   // Another error may come while one is shown.
-  const bool wasShown = std::exchange(isErrorBoxShown_, true);
-  const WindowHandle boxBefore = std::exchange(errorBox_, kNoWindow);
-  const std::chrono::milliseconds patienceBefore = std::exchange(patience_, patience);
-  const int answer = MessageBox(kNoWindow, text, caption, type);
-  isErrorBoxShown_ = wasShown;
-  errorBox_ = boxBefore;
-  patience_ = patienceBefore;
-  return answer;
+  const ScopedValue shown(isErrorBoxShown_, true);
+  const ScopedValue box(errorBox_, kNoWindow);
+  const ScopedValue time(patience_, patience);
+  return MessageBox(kNoWindow, text, caption, type);
 }
 
 void RelayBoxes::CountDown() {
