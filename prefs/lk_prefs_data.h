@@ -23,6 +23,8 @@ class LkPrefsData {
   // The next three hold what the user has set. A section that only the client needs may still be damaged.
   bool HasRelaySections() const { return hasRelaySections_; }
   const lark::RelaySystemPrefs& RelaySystemPrefs() const { return relaySystem_; }
+  // Only here: the client stores it.
+  void SetWorkOnline(bool on) { relaySystem_.workOnline = on; }
   const lark::AccountsPrefs& AccountsPrefs() const { return accounts_; }
   const lark::RelaySendReceivePrefs& RelaySendReceivePrefs() const { return relaySendReceive_; }
 

@@ -164,10 +164,7 @@ bool LkBackgrnd::TakeSelection() {
   if (!blocks_.selection.Event().Wait(std::chrono::milliseconds(0))) return false;
   std::optional<SelectionList> selection = ReadSelection(blocks_.selection);
   if (!selection) return false;
-  // What he has chosen in the menu isn't in the preferences yet.
-  const bool worksOffline = user_.WorksOffline();
   user_.BuildFolderTable();
-  user_.SetWorkOffline(worksOffline);
   if (!user_.Account()) return false;
   selectedEntries_ = std::move(*selection);
   return true;

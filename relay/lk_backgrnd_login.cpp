@@ -102,7 +102,7 @@ void LkBackgrnd::FollowOnlineSetting() {
 // The client keeps the setting.
 void LkBackgrnd::ChangeOnlineSetting(bool offline) {
   if (user_.WorksOffline() == offline) return;
-  user_.SetWorkOffline(offline);
+  GuardedCall("user", [&] { user_.SetWorkOffline(offline); });
   client_.PostIfClientPresent(ClientCommand::kOnlineSettingChanged);
 }
 

@@ -532,6 +532,7 @@ TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {
   });
 }
 
+// Also for a user who has only now gone online.
 TEST_F(RelayTest, ChecksWhenItIsTimeAndOnlyOnce) {
   constexpr int kMinutes = 15;
   FakeClock clock(1'800'000'000'000);
@@ -539,11 +540,13 @@ TEST_F(RelayTest, ChecksWhenItIsTimeAndOnlyOnce) {
   account_.popPort = static_cast<int16_t>(server.Port());
   account_.periodicCheck = true;
   account_.checkMinutes = kMinutes;
+  ann_.system.workOnline = false;
   const auto nextCheckIs = [](const DesktopClient& client, uint32_t time) {
     const DesktopClient::Notice& last = client.Notices().back();
     return last.isStatus && last.code == 1 && last.value == time;
   };
   Run([&](DesktopClient& client) {
+    ChooseInMenu(MenuCommand::kWorkOnline);
     for (int checks = 1; checks <= 2; ++checks) {
       EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == checks; }, kPatience));
       const uint32_t next = GetMacEpochTime() + kMinutes * 60;

@@ -122,8 +122,10 @@ void RelayUser::BuildAccountDescription(const std::string& mailFolder, const Acc
 }
 
 void RelayUser::SetWorkOffline(bool on) {
-  const uint16_t others = settings_.optionFlags & ~LkBackgndData::kWorkOffline;
-  settings_.optionFlags = on ? others | LkBackgndData::kWorkOffline : others;
+  LkPrefsData* prefs = LkPrefsData::Current();
+  if (!prefs) return;
+  prefs->SetWorkOnline(!on);
+  BuildFolderTable();
 }
 
 AccountDesc* RelayUser::FindAccount(const std::string& key) {

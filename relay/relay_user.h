@@ -25,7 +25,8 @@ class RelayUser {
 
   const LkBackgndData& Settings() const { return settings_; }
   const ZNString& DialUpEntry() const { return dialUpEntry_; }
-  // The user's choice, which the program keeps until the next loading.
+  // The user's choice, which the program keeps until the stores are read again. His accounts are checked by
+  // themselves only while he works online.
   void SetWorkOffline(bool on);
   bool WorksOffline() const { return settings_.HasOption(LkBackgndData::kWorkOffline); }
 
