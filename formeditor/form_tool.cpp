@@ -127,7 +127,7 @@ void CSelectTool::Hover(CLKFormsView& view, const QPoint& point) {
       const bool isText = object->GetTypeCode() == ObjectType::kEditText;
       view.SetCursorShape(isText && object == only ? Qt::IBeamCursor : Qt::ArrowCursor);
     } else if (only || handle == Handle::kInside) {
-      view.SetCursorShape(ObjectTracker::GetCursor(handle));
+      view.SetCursorShape(ObjectTracker::GetHandleCursor(handle));
     }
     return;
   }

@@ -99,9 +99,10 @@ QRect CLKFormsView::PageRect() const {
   return {0, 0, UnitsOfPage(size.width()), UnitsOfPage(size.height())};
 }
 
-QPoint CLKFormsView::VisibleCorner() const {
+QPoint CLKFormsView::GetEmbedPosition() const {
+  constexpr int kDistance = 10;
   const QPoint corner = page_->mapFrom(viewport(), QPoint(0, 0)) - kOrigin;
-  return {std::max(corner.x(), 0), std::max(corner.y(), 0)};
+  return {std::max(corner.x(), 0) + kDistance, std::max(corner.y(), 0) + kDistance};
 }
 
 // Elements of a form that was made for larger paper stay within reach.
@@ -115,8 +116,12 @@ void CLKFormsView::InvalidateArea(const QRect& area) {
   page_->update(area.translated(kOrigin).adjusted(-1, -1, 1, 1));
 }
 
+void CLKFormsView::InvalidateObject(const CBaseObject& object) {
+  InvalidateArea(object.GetTracker().GetTrueRect());
+}
+
 void CLKFormsView::InvalidateSelection() {
-  for (const CBaseObject* object : selection_) InvalidateArea(object->GetTracker().GetTrueRect());
+  for (const CBaseObject* object : selection_) InvalidateObject(*object);
 }
 
 void CLKFormsView::DrawPage(QPainter& painter, const QRect& area) {
@@ -161,7 +166,7 @@ void CLKFormsView::Select(CBaseObject* object, bool isAdded) {
   }
   if (object) {
     selection_.Add(object);
-    InvalidateArea(object->GetTracker().GetTrueRect());
+    InvalidateObject(*object);
   }
   if (field_ && !(selection_.GetCount() == 1 && IsSelected(field_))) CloseText();
 }
@@ -170,7 +175,7 @@ void CLKFormsView::Unselect(CBaseObject* object) {
   if (!IsSelected(object)) return;
   if (object == field_) CloseText();
   selection_.Remove(object);
-  InvalidateArea(object->GetTracker().GetTrueRect());
+  InvalidateObject(*object);
 }
 
 void CLKFormsView::SelectWithinRect(const QRect& rectangle) {
@@ -277,7 +282,7 @@ void CLKFormsView::OnCancel() {
 void CLKFormsView::OnObjectRemoved(CBaseObject* object) {
   if (object == lastTicked_) lastTicked_ = nullptr;
   Unselect(object);
-  InvalidateArea(object->GetTracker().GetTrueRect());
+  InvalidateObject(*object);
   emit StateChanged();
 }
 

@@ -84,10 +84,12 @@ class CLKFormsView : public QScrollArea {
   class Page;
 
   QRect PageRect() const;
-  // Of the part of the page that can be seen.
-  QPoint VisibleCorner() const;
+  // Where a picture from the clipboard goes: near the corner of what can be seen of the page.
+  QPoint GetEmbedPosition() const;
   void UpdatePageSize();
   void InvalidateArea(const QRect& area);
+  // With its handles.
+  void InvalidateObject(const CBaseObject& object);
   void InvalidateSelection();
   void DrawPage(QPainter& painter, const QRect& area);
   void DrawGrid(QPainter& painter, const QRect& area) const;
@@ -104,6 +106,7 @@ class CLKFormsView : public QScrollArea {
   // None when nothing is selected, or something that is no text.
   std::optional<bool> GetCommonStyle(Command command) const;
   void OnToggleStyle(Command command);
+  void OnAlign(TextAlignment alignment);
 
   void OnEditCopy();
   void OnEditCut();

@@ -13,7 +13,6 @@ namespace lark {
 namespace {
 
 constexpr int kPasteStep = 8;
-constexpr QPoint kPlaceOfPicture(10, 10);  // from the corner of what can be seen
 
 bool HasFormItems(const QMimeData* clip) { return clip && clip->hasFormat(kFormObjectsFormat); }
 
@@ -110,8 +109,8 @@ void CLKFormsView::PasteEmbeddedObject(const QImage& picture) {
                kBoxOk | kBoxIconExclamation);
     return;
   }
-  const QPoint corner = VisibleCorner() + kPlaceOfPicture;
-  CBaseObject* object = document_.AddObject(std::make_unique<CBaseOleObj>(document_, corner, picture));
+  CBaseObject* object =
+      document_.AddObject(std::make_unique<CBaseOleObj>(document_, GetEmbedPosition(), picture));
   if (!object) return;
   Select(object, false);
   UpdatePageSize();

@@ -103,12 +103,7 @@ void CLKFormsView::DoCommand(Command command) {
   if (const OrderCommand* order = Find(kOrders, command)) {
     for (CBaseObject* object : selection_) (document_.*order->move)(object);
   }
-  if (const AlignCommand* align = Find(kAlignments, command)) {
-    for (CBaseObject* object : selection_) {
-      if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(align->alignment);
-    }
-    document_.SetModifiedFlag();
-  }
+  if (const AlignCommand* align = Find(kAlignments, command)) OnAlign(align->alignment);
   switch (command) {
     case Command::kCut:
       OnEditCut();
@@ -157,6 +152,13 @@ void CLKFormsView::OnToggleStyle(Command command) {
   for (CBaseObject* object : selection_) {
     if (CTextStyleManager* text = object->GetTextStyle()) (text->*set)(isWanted);
   }
+}
+
+void CLKFormsView::OnAlign(TextAlignment alignment) {
+  for (CBaseObject* object : selection_) {
+    if (CTextStyleManager* text = object->GetTextStyle()) text->SetAlignment(alignment);
+  }
+  document_.SetModifiedFlag();
 }
 
 }  // namespace lark

@@ -62,7 +62,7 @@ void ObjectTracker::Draw(QPainter& painter) const {
   painter.restore();
 }
 
-Qt::CursorShape ObjectTracker::GetCursor(Handle handle) {
+Qt::CursorShape ObjectTracker::GetHandleCursor(Handle handle) {
   switch (handle) {
     case Handle::kTopLeft:
     case Handle::kBottomRight:

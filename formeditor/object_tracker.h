@@ -44,7 +44,7 @@ class ObjectTracker {
   Handle HitTest(const QPoint& point) const;
   void Draw(QPainter& painter) const;
 
-  static Qt::CursorShape GetCursor(Handle handle);
+  static Qt::CursorShape GetHandleCursor(Handle handle);
 
  private:
   QRect bounds_;

@@ -47,7 +47,7 @@ CLocalComboBox::CLocalComboBox(int textLimit) {
   });
 }
 
-void CLocalComboBox::ShowText(const QString& text) {
+void CLocalComboBox::SetTheText(const QString& text) {
   isEdited_ = false;
   if (text == lineEdit()->text()) return;
   setCurrentIndex(findText(text, Qt::MatchFixedString));
@@ -114,7 +114,7 @@ std::string CFontComboBox::Face() {
   const QString typed = lineEdit()->text().trimmed();
   if (typed.isEmpty()) return {};
   const int listed = findText(typed, Qt::MatchStartsWith);
-  if (listed >= 0) ShowText(itemText(listed));
+  if (listed >= 0) SetTheText(itemText(listed));
   return FormText(listed >= 0 ? itemText(listed) : typed);
 }
 
@@ -125,7 +125,7 @@ CSizeComboBox::CSizeComboBox() : CLocalComboBox(4) {
 }
 
 void CSizeComboBox::showPopup() {
-  if (!lineEdit()->text().isEmpty() && !Size()) return;
+  if (!lineEdit()->text().isEmpty() && !GetTwipSize()) return;
   const QString shown = lineEdit()->text();
   clear();
   for (const int size : SizesOf(face_)) addItem(QString::number(size));
@@ -134,7 +134,7 @@ void CSizeComboBox::showPopup() {
   CLocalComboBox::showPopup();
 }
 
-std::optional<int> CSizeComboBox::Size() const {
+std::optional<int> CSizeComboBox::GetTwipSize() const {
   static const QRegularExpression kNumber("^[+-]?(\\d+\\.?\\d*|\\.\\d+)$");
   const QString typed = lineEdit()->text().trimmed();
   if (typed.isEmpty()) return std::nullopt;
@@ -188,7 +188,7 @@ void CStyleBar::OnFace() {
 }
 
 void CStyleBar::OnSize() {
-  if (const std::optional<int> twips = size_->Size()) emit SizeChosen(*twips);
+  if (const std::optional<int> twips = size_->GetTwipSize()) emit SizeChosen(*twips);
 }
 
 void CStyleBar::SyncToSelection(const CSelectedObjectList* selection) {
@@ -200,8 +200,8 @@ void CStyleBar::SyncToSelection(const CSelectedObjectList* selection) {
   const QString face = DisplayText(shown.GetCommonFaceName().value_or(""));
   const std::optional<int> twips = shown.GetCommonSizeTwips();
   const QWidget* typed = window()->focusWidget();
-  if (typed != face_) face_->ShowText(face);
-  if (typed != size_) size_->ShowText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
+  if (typed != face_) face_->SetTheText(face);
+  if (typed != size_) size_->SetTheText(twips ? QString::number(*twips / kTwipsPerPoint) : "");
   size_->SetFace(face);
 }
 

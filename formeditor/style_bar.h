@@ -16,7 +16,7 @@ class CLocalComboBox : public QComboBox {
  public:
   explicit CLocalComboBox(int textLimit);
 
-  void ShowText(const QString& text);
+  void SetTheText(const QString& text);
 
  signals:
   void Entered();
@@ -53,7 +53,7 @@ class CSizeComboBox : public CLocalComboBox {
   // The sizes on offer depend on the face.
   void SetFace(const QString& face) { face_ = face; }
   // In twentieths of a point; none when nothing is to change. The user is told what is wrong with his text.
-  std::optional<int> Size() const;
+  std::optional<int> GetTwipSize() const;
 
  private:
   QString face_;
