@@ -157,6 +157,7 @@ class StyledTextReader {
   bool MatchNumberedWord(std::string_view letters, int& value) const;
   void SkipGroup();
   void ReadRtfFontTable();
+  std::optional<uint8_t> ReadFaceEscape(int& number);
   void ReadRtfColourTable();
 
   ByteIStream& input_;
@@ -358,7 +359,9 @@ void StyledTextReader::ReadRtfFontTable() {
   uint8_t byte;
   while (NextByte(byte)) {
     std::optional<uint8_t> letter;
-    if (byte == '{') {
+    if (byte == '\\') {
+      letter = ReadFaceEscape(number);
+    } else if (byte == '{') {
       ++depth;
     } else if (byte == '}' || byte == ';') {
       if (!face.empty()) tags_.AddFace(number, face);
@@ -367,25 +370,27 @@ void StyledTextReader::ReadRtfFontTable() {
         pending_ = byte;
         return;
       }
-    } else if (byte == '\r' || byte == '\n') {
-      continue;
-    } else if (byte != '\\') {
+    } else if (byte != '\r' && byte != '\n') {
       letter = byte;
-    } else if (!NextByte(byte)) {
-      return;
-    } else if (byte == '\'') {
-      letter = ReadHexEscape();
-    } else if (!IsAsciiLetter(byte) && byte != '*') {
-      letter = byte;
-    } else if (!ReadWord(byte)) {
-      return;
-    } else if (word_ == "*") {
-      SkipGroup();
-    } else {
-      MatchNumberedWord("f", number);
     }
     if (letter && face.size() < kLongestFaceName) face.push_back(static_cast<char>(*letter));
   }
+}
+
+// Behind a backslash of that table: a letter of the face's name, or none for a control word. Of those "f1"
+// tells the number of the entry.
+std::optional<uint8_t> StyledTextReader::ReadFaceEscape(int& number) {
+  uint8_t byte;
+  if (!NextByte(byte)) return std::nullopt;
+  if (byte == '\'') return ReadHexEscape();
+  if (!IsAsciiLetter(byte) && byte != '*') return byte;
+  if (!ReadWord(byte)) return std::nullopt;
+  if (word_ == "*") {
+    SkipGroup();
+  } else {
+    MatchNumberedWord("f", number);
+  }
+  return std::nullopt;
 }
 
 // Reads {\colortbl ;\red255\green0\blue0;}, where a semicolon ends each entry and an empty one is black. The

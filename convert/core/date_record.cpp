@@ -9,9 +9,6 @@
 namespace lark {
 namespace {
 
-constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                   "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-
 int FullYear(int year) {
   if (year >= 0 && year < 40) return year + 2000;
   if (year >= 40 && year <= 100) return year + 1900;
@@ -56,11 +53,12 @@ uint32_t DateRecord::ToSeconds() const {
 }
 
 std::string DateRecord::ToText() const {
-  bool hasMonth = month >= 1 && month <= 12;
+  const bool hasMonth = month >= 1 && month <= 12;
+  const std::string monthName(hasMonth ? kMonthNames[static_cast<size_t>(month - 1)] : "");
   int offset = std::abs(int{zone});
-  return TwoDigitText(day) + "-" + (hasMonth ? kMonths[month - 1] : "") + "-" + std::to_string(year) + " " +
-         TwoDigitText(hour) + ":" + TwoDigitText(minute) + ":" + TwoDigitText(second) + " " +
-         (zone >= 0 ? "+" : "-") + TwoDigitText(offset / 60) + TwoDigitText(offset % 60);
+  return TwoDigitText(day) + "-" + monthName + "-" + std::to_string(year) + " " + TwoDigitText(hour) + ":" +
+         TwoDigitText(minute) + ":" + TwoDigitText(second) + " " + (zone >= 0 ? "+" : "-") +
+         TwoDigitText(offset / 60) + TwoDigitText(offset % 60);
 }
 
 std::string TwoDigitText(int number) { return NumberToPaddedText(std::abs(number), 2); }

@@ -1,9 +1,15 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace lark {
+
+// As mail writes them.
+inline constexpr std::array<std::string_view, 12> kMonthNames = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                                                 "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
 
 // Calendar values. Points in time are kept as seconds since 1904-01-01 00:00:00 on the local wall clock, see
 // foundation/mac_date.h.

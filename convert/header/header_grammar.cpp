@@ -162,6 +162,21 @@ bool PassCommaInName(MailLexer& lexer) {
   return next != TokenQuotedString && BeginsWord(next) && lexer.IsBeforeOpeningAngle();
 }
 
+// Behind an opening angle bracket, in front of which the name stands.
+NodeId ParseAngleAddress(MailLexer& lexer, SyntaxTree& tree, const std::string& name, HeaderNodeKind list) {
+  Mailbox mailbox{name, {}, {}};
+  ParseAddrSpec(lexer, mailbox);
+  if (lexer.Token() == '>') {
+    lexer.NextToken();
+    return NewMailbox(tree, mailbox);
+  }
+  // Half an address would be somebody else's, but the name of a sender still tells who it is.
+  const bool isSender = list == HeaderNodeKind::FromField || list == HeaderNodeKind::SenderField;
+  if (name.empty() || !isSender) ThrowHeaderSyntax();
+  SkipBrokenAddress(lexer);
+  return NewMailbox(tree, {name, {}, {}});
+}
+
 NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind list, int depth) {
   if (lexer.SkipBlanksAndComments() == '@') lexer.NextToken();
   const int16_t first = lexer.Token();
@@ -191,17 +206,7 @@ NodeId ParseAddress(MailLexer& lexer, SyntaxTree& tree, HeaderNodeKind list, int
     if (lexer.Token() != '<') phrase += ' ' + TakePhrase(lexer, {'<'}).text;
     lexer.NextToken();
   }
-  Mailbox mailbox{phrase, {}, {}};
-  ParseAddrSpec(lexer, mailbox);
-  if (lexer.Token() == '>') {
-    lexer.NextToken();
-    return NewMailbox(tree, mailbox);
-  }
-  // Half an address would be somebody else's, but the name of a sender still tells who it is.
-  const bool isSender = list == HeaderNodeKind::FromField || list == HeaderNodeKind::SenderField;
-  if (phrase.empty() || !isSender) ThrowHeaderSyntax();
-  SkipBrokenAddress(lexer);
-  return NewMailbox(tree, {phrase, {}, {}});
+  return ParseAngleAddress(lexer, tree, phrase, list);
 }
 
 void SkipSeparators(MailLexer& lexer) {

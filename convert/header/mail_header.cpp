@@ -1,7 +1,6 @@
 #include "convert/header/mail_header.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cstdlib>
 #include <limits>
@@ -114,9 +113,6 @@ void MailHeader::AddTextNode(NodeId parent, std::string_view macText) {
 
 namespace {
 
-constexpr std::array<std::string_view, 12> kMonths = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-
 struct NamedZone {
   std::string_view name;
   int hours;
@@ -175,8 +171,8 @@ int MailHeader::MonthNumber(NodeId node) const {
     return std::equal(text.begin(), text.end(), month.begin(), month.end(),
                       [](uint8_t a, uint8_t b) { return ToLower(a) == ToLower(b); });
   };
-  auto month = std::find_if(kMonths.begin(), kMonths.end(), isSame);
-  return month == kMonths.end() ? 0 : static_cast<int>(month - kMonths.begin()) + 1;
+  auto month = std::find_if(kMonthNames.begin(), kMonthNames.end(), isSame);
+  return month == kMonthNames.end() ? 0 : static_cast<int>(month - kMonthNames.begin()) + 1;
 }
 
 void MailHeader::NodeTime(NodeId node, int16_t& hours, int16_t& minutes, int16_t& seconds) const {
@@ -227,7 +223,7 @@ void MailHeader::SetDate(HeaderNodeKind kind, const DateRecord& date) {
 
   NodeId dateTime = NewChild(NewChild(Root(), kind), HeaderNodeKind::DateTimeNode);
   AddTextNode(dateTime, TwoDigits(date.day));
-  AddTextNode(dateTime, isMonth ? kMonths[static_cast<size_t>(date.month - 1)] : std::string_view());
+  AddTextNode(dateTime, isMonth ? kMonthNames[static_cast<size_t>(date.month - 1)] : std::string_view());
   AddTextNode(dateTime, FourDigits(date.year + century));
   AddTextNode(dateTime, TwoDigits(date.hour) + ":" + TwoDigits(date.minute) + ":" + TwoDigits(date.second));
   AddTextNode(dateTime, (date.zone < 0 ? "-" : "+") + TwoDigits(zone / 60) + TwoDigits(zone % 60));
