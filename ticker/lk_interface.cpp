@@ -43,8 +43,9 @@ RelayState LkInterface::QueryRelayState() {
         SendMessage(relay, kCommandMessage, static_cast<uint32_t>(RelayCommand::kIsLoggedIn), 0, kShortWait);
     if (answer == kLoggedIn) return RelayState::kSomebody;
     if (answer == kNobodyLoggedIn) return RelayState::kNobody;
-    // A relay that is busy may answer the next time, and one that has just ended is absent.
-    const bool hasAnswered = answer != 0 || (steady_clock::now() - start < kShortWait && IsWindow(relay));
+    // A relay that is busy may answer the next time, and one that dies is absent in a moment.
+    const bool hasAnswered =
+        answer != 0 || (steady_clock::now() - start < kShortWait && sleep_(kShortWait) && IsWindow(relay));
     if (hasAnswered || !sleep_(milliseconds(0))) return RelayState::kUnclear;
   }
   return RelayState::kAbsent;

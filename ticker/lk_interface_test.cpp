@@ -36,6 +36,16 @@ TEST_F(LkInterfaceTest, SaysWhyThereIsNoMail) {
   EXPECT_EQ(Refresh(RefreshOutcome::kError), Texts{"Error: Larkspire Relaymate has a problem... "});
 }
 
+TEST_F(LkInterfaceTest, ARelayThatDiesOverAQuestionIsAbsent) {
+  relay_.answer_ = 0;  // as when there is no answer
+  relay_.isDying_ = true;
+  LkInterface link([](milliseconds) {
+    while (FindWindow(kRelayWindow, kRelayWindow)) std::this_thread::sleep_for(milliseconds(1));
+    return true;
+  });
+  EXPECT_EQ(link.QueryRelayState(), RelayState::kAbsent);
+}
+
 TEST_F(LkInterfaceTest, TakesOnlyAPlainFolderNameForAUser) {
   WriteIndex("..\\elsewhere\\LKMail\\Inbox", Index({{"secret"}}));
   for (const char* name : {"..\\elsewhere", "..", ".", "a/b"}) {

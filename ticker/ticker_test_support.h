@@ -44,6 +44,7 @@ class FakeRelay {
   std::atomic<uint32_t> answer_ = kNobodyLoggedIn;  // to the question whether somebody is logged in
   std::atomic<bool> isDeaf_ = false;                // hangs
   std::atomic<bool> writesUser_ = true;
+  std::atomic<bool> isDying_ = false;  // ends soon after the next command
 
  private:
   void Run(std::promise<void>& isThere) {
@@ -53,6 +54,7 @@ class FakeRelay {
                             [&](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
                               if (message == kCommandMessage) return OnCommand(wParam, block);
                               if (message == kWmDestroy) PostQuitMessage(0);
+                              if (isDying_) std::this_thread::sleep_for(std::chrono::milliseconds(50));
                               return DefWindowProc(window, message, wParam, lParam);
                             });
     isThere.set_value();
@@ -62,6 +64,7 @@ class FakeRelay {
 
   uint32_t OnCommand(uint32_t command, SharedText& block) {
     while (isDeaf_) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    if (isDying_) PostMessage(window_, kWmClose, 0, 0);
     if (command == static_cast<uint32_t>(RelayCommand::kIsLoggedIn)) return answer_;
     const std::lock_guard lock(mutex_);
     if (writesUser_) block.Write(user_);
