@@ -98,6 +98,16 @@ TEST_F(DrawingTest, TextsBreakTheirLinesOnPaperAsOnTheScreen) {
   EXPECT_NEAR(paper.bottom(), screen.bottom(), 1.5);
 }
 
+TEST_F(DrawingTest, AFieldShowsAllOfAWordThatIsLongerThanItsLine) {
+  CEditText& field = Add<CEditText>(form_, {0, 0, 60, 60});
+  for (const DrawTarget target : {DrawTarget::kScreen, DrawTarget::kPaper}) {
+    field.SetText("xxxxxxxxxxxxxxxx");
+    const QImage cut = Paint(target);
+    field.SetText("xxxxxxxxxxxxxxxxxx");
+    EXPECT_NE(Paint(target), cut);
+  }
+}
+
 TEST_F(DrawingTest, PaperShowsAnEmptyFormWithItsTextsAtTheLeft) {
   CCheckbox& checkbox = Add<CCheckbox>(form_, {0, 0, 100, 20});
   CStaticText& label = Add<CStaticText>(form_, {0, 40, 190, 20});

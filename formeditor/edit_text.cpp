@@ -87,7 +87,8 @@ void CEditText::Draw(QPainter& painter, DrawTarget target) const {
   if (HasScrollBar()) {
     painter.fillRect(RightEdge(bounds) - kScrollBarWidth, bounds.top(), 1, bounds.height(), Qt::black);
   }
-  DrawText(painter, target);
+  // As the text stands while it is written: a word that is longer than the line goes on in the next one.
+  DrawText(painter, target, QTextOption::WrapAtWordBoundaryOrAnywhere);
 }
 
 void CEditText::Write(BigEndianWriter& file) {

@@ -226,6 +226,17 @@ TEST_F(FormsViewTest, AFieldTakesItsTextWhereItStands) {
   EXPECT_EQ(View().verticalScrollBar()->value(), 0);
 }
 
+TEST_F(FormsViewTest, ATextStaysInPlaceWhileItIsWritten) {
+  Draw(Command::kEditTextTool, {100, 300, 140, 60});
+  Click({150, 310});
+  const auto* text = dynamic_cast<QPlainTextEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(text);
+  for (const char letter : std::string("a b c d e f g h i j k l m n o p q r s t u v w x y z a b c d")) {
+    QTest::keyClick(QApplication::focusWidget(), letter);
+    EXPECT_EQ(text->horizontalScrollBar()->value(), 0) << letter;
+  }
+}
+
 TEST_F(FormsViewTest, ABoxIsTickedByTheSecondClickButNotByADoubleClick) {
   auto& box = dynamic_cast<CCheckbox&>(Draw(Command::kCheckboxTool, {100, 300, 200, 20}));
   Click({600, 600});

@@ -19,7 +19,7 @@ CStaticText::CStaticText(CLKFormsDoc& document, const QRect& bounds)
 
 void CStaticText::Draw(QPainter& painter, DrawTarget target) const {
   painter.fillRect(GetBounds(), Qt::white);
-  DrawText(painter, target);
+  DrawText(painter, target, QTextOption::WordWrap);
 }
 
 void CStaticText::Write(BigEndianWriter& file) {

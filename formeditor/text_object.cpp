@@ -1,6 +1,5 @@
 #include "formeditor/text_object.h"
 
-#include <QTextOption>
 #include <utility>
 
 #include "formeditor/clipboard_values.h"
@@ -30,9 +29,9 @@ void TextObject::SetText(std::string text) {
   Changed();
 }
 
-void TextObject::DrawText(QPainter& painter, DrawTarget target) const {
+void TextObject::DrawText(QPainter& painter, DrawTarget target, QTextOption::WrapMode wrapMode) const {
   QTextOption option(target == DrawTarget::kScreen ? style_.GetQtAlignment() : Qt::AlignLeft);
-  option.setWrapMode(QTextOption::WordWrap);
+  option.setWrapMode(wrapMode);
   painter.save();
   painter.setPen(Qt::black);
   painter.setFont(style_.GetFont());

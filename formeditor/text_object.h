@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTextOption>
 #include <string>
 
 #include "formeditor/base_object.h"
@@ -35,8 +36,8 @@ class TextObject : public CBaseObject {
              std::string text);
   TextObject(const TextObject& source);
 
-  // Word by word, from the top, cut at the text rectangle.
-  void DrawText(QPainter& painter, DrawTarget target) const;
+  // From the top, cut at the text rectangle.
+  void DrawText(QPainter& painter, DrawTarget target, QTextOption::WrapMode wrapMode) const;
 
   void WriteStyle(BigEndianWriter& file) const;
   void ReadStyle(BigEndianReader& file);

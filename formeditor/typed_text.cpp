@@ -1,5 +1,6 @@
 #include "formeditor/typed_text.h"
 
+#include <QScrollBar>
 #include <QTextCursor>
 #include <QValidator>
 #include <algorithm>
@@ -55,6 +56,8 @@ FormTextEdit::FormTextEdit(QWidget* parent) : QPlainTextEdit(parent) {
     added_ = added;
   });
   connect(this, &QPlainTextEdit::textChanged, [this] { OnTextChanged(); });
+  // Lines end at the field's edge, but for the blank behind them: Qt would move the whole text to show it.
+  connect(horizontalScrollBar(), &QScrollBar::valueChanged, [this] { horizontalScrollBar()->setValue(0); });
 }
 
 void FormTextEdit::SetText(std::string_view formText) {
