@@ -73,7 +73,7 @@ void LkBackgrnd::RunDeferredRequests() {
   TakeDeferred(kDeferredStop);    // the transfer that it meant has ended
   if (TakeDeferred(kDeferredLogOut)) LogOutAfterStop();
   if (TakeDeferred(kDeferredAcknowledge)) AcknowledgeNotification();
-  if (TakeDeferred(kDeferredSend)) SendMailNow();
+  if (TakeDeferred(kDeferredSend)) SendPendingMail();
   if (TakeDeferred(kDeferredCheck)) {
     platformData_.SetHangUp(true);
     OnCommand503();

@@ -70,6 +70,7 @@ class LkBackgrnd : private TransferObserver {
   void CheckAllAccounts(Pop3Mode mode);
   bool CheckMailAlt();
   void SendMailNow();
+  void SendPendingMail();  // of the accounts that were asked for before
   void CheckSelected();
   void SendSelected();
   void CheckAndSendSelected();

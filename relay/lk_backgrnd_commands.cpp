@@ -123,10 +123,14 @@ bool LkBackgrnd::CheckMailAlt() {
 }
 
 void LkBackgrnd::SendMailNow() {
-  platformData_.SetHangUp(true);
-  platformData_.SetDialUp(true);
   const SelectionList entries = std::exchange(selectedEntries_, {});
   if (AccountDesc* account = user_.Account()) account->SelectForSend(entries);
+  SendPendingMail();
+}
+
+void LkBackgrnd::SendPendingMail() {
+  platformData_.SetHangUp(true);
+  platformData_.SetDialUp(true);
   RunOnline([this] { actions_.SendAllMail(); });
 }
 

@@ -685,6 +685,33 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
   EXPECT_EQ(first.Connections(), 0);
 }
 
+TEST_F(RelayTest, SendsOnlyWhatTheClientPickedAlsoWhenATransferPutsItOff) {
+  std::promise<void> mayGoOn;
+  const ScriptedServer pop([&](ServerTalk& talk) {
+    mayGoOn.get_future().wait();
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  });
+  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  account_.smtpPort = static_cast<int16_t>(smtp.Port());
+  AccountRecord other = account_;
+  other.id = 7;
+  other.popHost = "";
+  ann_.accounts.otherAccounts = {other};
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  ann_.system.workOnline = false;
+  ann_.Save();
+  WriteToBob();
+  Run([&](DesktopClient& client) {
+    client.Tell(RelayCommand::kCheckMail);
+    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+    client.WriteSelection({"7/outbox"});
+    client.Ask(RelayCommand::kSendSelected);
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+  EXPECT_EQ(smtp.Connections(), 0);
+}
+
 TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   std::atomic<bool> isClosed = false;
   const auto waitUntilClosed = [&](MessageBoxRequest& request) {
