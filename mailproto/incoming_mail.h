@@ -28,7 +28,7 @@ enum class DeliveryResult : uint8_t {
   kNotIndexed = 1,  // converted, but the inbox doesn't list it
   kNotKept = 2,     // not converted; the raw text is still in the work file
   kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
-  kNotStored = 4,
+  kNotStored = 4,   // a file here can't be used; the next check may do better
   kDiskFull = 5,
 };
 

@@ -49,7 +49,7 @@ struct LkBackgndData {
   ZNString inboxIndex;
   ZNString outboxFolder;
   ZNString outboxIndex;
-  ZNString trashFolder;
+  ZNString trashFolder;  // nothing reads it, nor its index
   ZNString trashIndex;
   ZNString sentMailFolder;
   ZNString sentMailIndex;
@@ -59,7 +59,7 @@ struct LkBackgndData {
   ZNString formName;        // handed to the conversion, which doesn't go by it
   ZNString newMailSound;
   ZNString urgentMailSound;
-  ZNString programPath;
+  ZNString programPath;  // nothing reads it
 };
 
 // Takes a server text apart: the host, then fields behind ":" of which one that starts with a digit is the

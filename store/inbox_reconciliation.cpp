@@ -145,6 +145,7 @@ class Reconciliation {
     return index_.WriteAt(records, run[0].position) && records.size() == run.size();
   }
 
+  // The record as it is from now on. The message's file goes here, too.
   DirectoryRecord Apply(const Change& change) {
     DirectoryRecord record = change.before;
     if (change.deletesFile) DeleteMessageFile(record);

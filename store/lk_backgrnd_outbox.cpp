@@ -285,6 +285,7 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
   return StartScan(message);  // for what was written during the session
 }
 
+// The session has left those recipients in the message whose turn it was; the others of the group come next.
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
   if (!HasMoreOfGroup()) DeleteFilePath(message.file);
@@ -315,7 +316,7 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
   if (HasRefusedRecipients(addressFile_) && !isSomebodyPutOff_) {
-    DeleteFileSpec(addressFile_);
+    DeleteFileSpec(addressFile_);  // the message stays for the user, and is offered no more
   } else if (IsAnybodyLeft()) {
     ForgetRefusals();
     putOff_.push_back(addressFile_.GetFullPath());

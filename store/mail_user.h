@@ -43,10 +43,10 @@ class BaseMailUser {
   // The name's two parts, "Lee|Ann" being family name and given name. False when there is no name.
   bool SplitName(ZNString& givenName, ZNString& familyName) const;
 
-  uint8_t format;    // MessageFormat
-  uint8_t encoding;  // EnclosureEncoding
-  uint8_t platform;  // RecipientPlatform
-  uint8_t addressFlag;
+  uint8_t format;       // MessageFormat
+  uint8_t encoding;     // EnclosureEncoding
+  uint8_t platform;     // RecipientPlatform
+  uint8_t addressFlag;  // only carried along
   OutboundOptions options;
   OutboundFlags outboundFlags;
   ZNString name;

@@ -30,7 +30,7 @@ bool CRLFConverter::Convert(OutputBlock& out) {
     char next = in.front();
     size_t used = 1;
     if (next == '\n' && input_ == LineState::kCr) {
-      input_ = LineState::kLineStart;
+      input_ = LineState::kLineStart;  // the CR has ended the line already
     } else {
       if (atLineStart_ && lineEnd_ != LineEnd::kLf && !linePrefix_.empty()) {
         out.Append(linePrefix_);

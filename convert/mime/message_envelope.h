@@ -25,7 +25,7 @@ struct MessageEnvelope {
   AddressList to;
   AddressList cc;
 
-  Str255 shortSubject;  // for the short field of a stored message
+  Str255 shortSubject;  // cut to 27 characters; stored messages take the whole one
   Str255 subject;
   DateRecord date = DateRecord().SetNow();
   int16_t priority = kNoPriority;  // 1 is the most urgent
