@@ -108,6 +108,12 @@ TEST_F(DrawingTest, AFieldShowsAllOfAWordThatIsLongerThanItsLine) {
   }
 }
 
+TEST_F(DrawingTest, TextsKeepTheirColumns) {
+  Add<CStaticText>(form_, {0, 0, 190, 40}).SetText("|\t|\r\nwide\t|");
+  EXPECT_NEAR(InkOf(Paint(DrawTarget::kScreen)).right(), 82, 2);
+  EXPECT_NEAR(InkOf(Paint(DrawTarget::kPaper, 5)).right(), 82, 2);
+}
+
 TEST_F(DrawingTest, PaperShowsAnEmptyFormWithItsTextsAtTheLeft) {
   CCheckbox& checkbox = Add<CCheckbox>(form_, {0, 0, 100, 20});
   CStaticText& label = Add<CStaticText>(form_, {0, 40, 190, 20});

@@ -8,6 +8,8 @@
 namespace lark {
 namespace {
 
+constexpr int kTabStopDistance = 80;  // as in Qt's own text fields
+
 enum StyleBits : uint8_t { kBold = 1, kItalic = 2, kUnderline = 4 };
 
 // Files hold the size in form units: rounded down when written and up when read, it comes back unchanged.
@@ -32,6 +34,7 @@ void TextObject::SetText(std::string text) {
 void TextObject::DrawText(QPainter& painter, DrawTarget target, QTextOption::WrapMode wrapMode) const {
   QTextOption option(target == DrawTarget::kScreen ? style_.GetQtAlignment() : Qt::AlignLeft);
   option.setWrapMode(wrapMode);
+  option.setTabStopDistance(kTabStopDistance);
   painter.save();
   painter.setPen(Qt::black);
   painter.setFont(style_.GetFont());
