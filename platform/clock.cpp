@@ -20,6 +20,21 @@ int64_t Milliseconds(clockid_t clock) {
   return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
+// The user may move to another zone. That is a look at the disk: one a second is enough.
+void FollowZone() {
+  static std::atomic<int64_t> lastLook = -1;
+  const int64_t now = Milliseconds(CLOCK_MONOTONIC) / 1000;
+  if (lastLook.exchange(now) != now) tzset();
+}
+
+tm BrokenDown(int64_t unixSeconds) {
+  const time_t moment = unixSeconds;
+  tm fields{};
+  FollowZone();
+  localtime_r(&moment, &fields);
+  return fields;
+}
+
 LocalTime FromBrokenDown(const tm& fields) {
   LocalTime local;
   local.year = static_cast<uint16_t>(fields.tm_year + 1900);
@@ -48,9 +63,7 @@ int64_t SystemStartSeconds() { return (Milliseconds(CLOCK_REALTIME) - Millisecon
 
 int LocalOffsetMinutes() {
   if (fakeTime.isSet) return fakeTime.offsetMinutes;
-  time_t now = UnixSeconds();
-  tm fields{};
-  return localtime_r(&now, &fields) ? static_cast<int>(fields.tm_gmtoff / 60) : 0;
+  return static_cast<int>(BrokenDown(UnixSeconds()).tm_gmtoff / 60);
 }
 
 LocalTime GetLocalTime() {
@@ -61,14 +74,10 @@ LocalTime GetLocalTime() {
 }
 
 LocalTime ToLocalTime(int64_t unixSeconds) {
-  time_t moment = unixSeconds;
+  if (!fakeTime.isSet) return FromBrokenDown(BrokenDown(unixSeconds));
+  const time_t moment = unixSeconds + fakeTime.offsetMinutes * 60;
   tm fields{};
-  if (fakeTime.isSet) {
-    moment += fakeTime.offsetMinutes * 60;
-    gmtime_r(&moment, &fields);
-  } else {
-    localtime_r(&moment, &fields);
-  }
+  gmtime_r(&moment, &fields);
   return FromBrokenDown(fields);
 }
 

@@ -4,6 +4,9 @@
 #include <stdlib.h>
 #include <time.h>
 
+#include <chrono>
+#include <thread>
+
 namespace lark {
 namespace {
 
@@ -38,6 +41,17 @@ TEST(Clock, UsesTheOffsetThatWasInForceThen) {
   EXPECT_EQ(FromLocalTime(ToLocalTime(kJulyNoon)), kJulyNoon);
   unsetenv("TZ");
   tzset();
+}
+
+TEST(Clock, FollowsAUserWhoMovesToAnotherZone) {
+  setenv("TZ", "CET-1", 1);
+  tzset();
+  EXPECT_EQ(ToLocalTime(kMarchAfternoon).hour, 15);
+  setenv("TZ", "JST-9", 1);
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  EXPECT_EQ(LocalOffsetMinutes(), 540);
+  EXPECT_EQ(ToLocalTime(kMarchAfternoon).hour, 23);
+  unsetenv("TZ");
 }
 
 }  // namespace
