@@ -143,18 +143,18 @@ LkToDeleteStore::LkToDeleteStore(std::string_view path)
 
 bool LkToDeleteStore::Load() {
   ids_.clear();
-  const std::optional<FileInfo> notes = GetFileInfo(workingPath_);
-  hasNotes_ = notes.has_value();
-  const bool areVoid = notes && notes->lastWrite < SystemStartSeconds();
-  std::unordered_set<std::string> taken;
+  hasNotes_ = DoesPathExist(workingPath_);
+  const std::string start = SystemStartId();
+  std::unordered_set<std::string> taken{start};
   for (const std::string& path : {listPath_, workingPath_}) {
-    if (areVoid && path == workingPath_) continue;
     const std::optional<std::vector<LkDownloadItem>> requests = ReadRequestFile(path);
     if (!requests) {
       ids_.clear();
       hasNotes_ = false;
       return false;
     }
+    const bool areVoid = path == workingPath_ && !requests->empty() && requests->front().id != start;
+    if (areVoid) continue;
     for (const LkDownloadItem& item : *requests) {
       if (taken.insert(item.id).second) ids_.push_back(item.id);
     }
@@ -164,7 +164,9 @@ bool LkToDeleteStore::Load() {
 
 void LkToDeleteStore::Note(const ZNString& id) {
   ids_.push_back(id);
-  if (!notes_.IsOpen()) notes_.OpenPath(workingPath_, kOpenWrite | kOpenBinary);
+  if (!notes_.IsOpen() && notes_.OpenPath(workingPath_, kOpenWrite | kOpenBinary)) {
+    WriteDownloadItem(notes_, LkDownloadItem(SystemStartId()));
+  }
   WriteDownloadItem(notes_, LkDownloadItem(id)).flush();
   hasNotes_ = true;
 }

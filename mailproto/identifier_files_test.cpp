@@ -161,10 +161,10 @@ TEST_F(RequestFiles, KeepDeletionsThatASessionHasNoted) {
   EXPECT_FALSE(Exists("TODELETE.DAT"));
 }
 
+// The clock may have lost the time, so that the note seems to be newer.
 TEST_F(RequestFiles, TrustNoNoteThatIsOlderThanThePowerFailure) {
   Write("TODELETE.DAT", {"a"});
-  Write("TODELETE.DA_", {"b"});
-  SetFileTimes(home_.Path("TODELETE.DA_"), 0, SystemStartSeconds() - 60);
+  Write("TODELETE.DA_", {"an earlier start", "b"});
   EXPECT_EQ(ToDelete(), "a") << "the inbox may have lost the other";
 }
 

@@ -4,6 +4,8 @@
 
 #include <atomic>
 
+#include "platform/files.h"
+
 namespace lark {
 namespace {
 
@@ -59,7 +61,9 @@ int64_t UnixMilliseconds() {
 
 int64_t UnixSeconds() { return UnixMilliseconds() / 1000; }
 
-int64_t SystemStartSeconds() { return (Milliseconds(CLOCK_REALTIME) - Milliseconds(CLOCK_BOOTTIME)) / 1000; }
+std::string SystemStartId() {
+  return ReadWholeFile("C:\\proc\\sys\\kernel\\random\\boot_id").value_or("");
+}
 
 int LocalOffsetMinutes() {
   if (fakeTime.isSet) return fakeTime.offsetMinutes;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace lark {
 
@@ -25,8 +26,9 @@ int64_t UnixMilliseconds();
 // Seconds since 1970-01-01 00:00:00 UTC.
 int64_t UnixSeconds();
 
-// When this machine was started, in seconds since 1970-01-01 00:00:00 UTC.
-int64_t SystemStartSeconds();
+// The same until this machine is started anew, whatever its clock says: that may be wrong after a power
+// failure.
+std::string SystemStartId();
 
 // Minutes east of UTC that the local zone is at now, daylight saving included; 0 when the zone is unknown.
 int LocalOffsetMinutes();
