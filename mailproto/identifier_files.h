@@ -116,8 +116,8 @@ class LkToDownLoadStore {
 // before the server has deleted them: those of the list file ("TODELETE.DAT"), and what a session notes.
 //
 // A note lies in the working file ("TODELETE.DA_") at once, but may not be on the disk yet. It doesn't
-// outlive a power failure, which the inbox may have lost the message to: the file begins with the SystemStartId
-// under which it was written.
+// outlive a power failure, which the inbox may have lost the message to: the file begins with the
+// SystemStartId under which it was written.
 class LkToDeleteStore {
  public:
   // As for LkToDownLoadStore.

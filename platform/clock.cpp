@@ -61,9 +61,7 @@ int64_t UnixMilliseconds() {
 
 int64_t UnixSeconds() { return UnixMilliseconds() / 1000; }
 
-std::string SystemStartId() {
-  return ReadWholeFile("C:\\proc\\sys\\kernel\\random\\boot_id").value_or("");
-}
+std::string SystemStartId() { return ReadWholeFile("C:\\proc\\sys\\kernel\\random\\boot_id").value_or(""); }
 
 int LocalOffsetMinutes() {
   if (fakeTime.isSet) return fakeTime.offsetMinutes;

@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <sys/epoll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -59,6 +60,14 @@ bool IsSameUser(int descriptor) {
   ucred peer{};
   socklen_t size = sizeof peer;
   return getsockopt(descriptor, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
+// Tells a socket from those that were at its path before: the folder may be made anew while their processes
+// live on.
+std::string PathAndAge(const std::string& path) {
+  struct stat info {};
+  stat(path.c_str(), &info);
+  return path + " " + std::to_string(info.st_ctim.tv_sec) + "." + std::to_string(info.st_ctim.tv_nsec);
 }
 
 int NewSocket() { return socket(AF_UNIX, SOCK_SEQPACKET | SOCK_NONBLOCK | SOCK_CLOEXEC, 0); }
@@ -194,8 +203,9 @@ std::shared_ptr<ProcessLink::Connection> ProcessLink::Add(int descriptor) {
 }
 
 std::shared_ptr<ProcessLink::Connection> ProcessLink::ConnectionTo(const std::string& path) {
+  const std::string socket = PathAndAge(path);
   std::lock_guard lock(mutex_);
-  auto place = connectedTo_.find(path);
+  auto place = connectedTo_.find(socket);
   if (place != connectedTo_.end()) return place->second;
   const int descriptor = NewSocket();
   if (descriptor < 0) return nullptr;
@@ -204,7 +214,7 @@ std::shared_ptr<ProcessLink::Connection> ProcessLink::ConnectionTo(const std::st
     close(descriptor);
     return nullptr;
   }
-  return connectedTo_[path] = Add(descriptor);
+  return connectedTo_[socket] = Add(descriptor);
 }
 
 bool ProcessLink::Pass(const std::string& path, const Message& message, const AnswerHandler& answer) {

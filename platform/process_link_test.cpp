@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "platform/named_objects.h"
+#include "platform/paths.h"
 #include "platform/peer_process_test_support.h"
 #include "testing/temporary_home.h"
 
@@ -76,6 +78,32 @@ class Peer {
 };
 
 TEST(ProcessLink, DISABLED_Peer) { Peer().Run(); }
+
+// Answers every message with the number of its process.
+TEST(ProcessLink, DISABLED_Newcomer) {
+  CreateMessageWindow("Newcomer", "", [](WindowHandle, uint32_t, uint32_t, uint32_t) {
+    return static_cast<uint32_t>(getpid());
+  });
+  NamedEvent::Create("ready")->Set();
+  Message message;
+  while (GetMessage(message)) DispatchMessage(message);
+}
+
+// The user's last login has ended meanwhile, and with it the folder where the programs meet.
+TEST(ProcessLink, TakesNoOldProgramForTheNewOneInItsPlace) {
+  TemporaryHome home;
+  const auto startNewcomer = [](std::unique_ptr<PeerProcess>& process) {
+    const auto ready = NamedEvent::Create("ready");
+    process = std::make_unique<PeerProcess>("ProcessLink.DISABLED_Newcomer");
+    EXPECT_EQ(ready->Wait(kPatience), WaitResult::kSignalled);
+    return SendMessage(FindWindow("Newcomer", ""), kWmUser, 0, 0);
+  };
+  std::unique_ptr<PeerProcess> first, second;
+  const uint32_t firstNumber = startNewcomer(first);
+  EXPECT_NE(firstNumber, 0u);
+  std::filesystem::remove_all(HostPath(home.Path("Run")));
+  EXPECT_NE(startNewcomer(second), firstNumber);
+}
 
 class ProcessLinkTest : public testing::Test {
  protected:
