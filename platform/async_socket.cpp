@@ -2,7 +2,6 @@
 
 #include <sys/epoll.h>
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -42,8 +41,6 @@ int SocketErrorNumber(int hostError) {
                    [hostError](const ErrorPair& candidate) { return candidate.host == hostError; });
   return pair == std::end(kErrors) ? kUnknownError : pair->number;
 }
-
-AsyncSocket::~AsyncSocket() { close(descriptor_); }
 
 void AsyncSocket::Select(std::shared_ptr<ThreadQueue> queue, WindowHandle window, uint32_t message,
                          uint32_t events) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "platform/owned_descriptor.h"
 #include "platform/sockets.h"
 #include "platform/thread_queue.h"
 
@@ -28,9 +29,6 @@ class AsyncSocket {
   // Owns the descriptor.
   AsyncSocket(int descriptor, SocketHandle handle, Phase phase)
       : descriptor_(descriptor), handle_(handle), phase_(phase) {}
-  ~AsyncSocket();
-  AsyncSocket(const AsyncSocket&) = delete;
-  AsyncSocket& operator=(const AsyncSocket&) = delete;
 
   int Descriptor() const { return descriptor_; }
 
@@ -65,7 +63,7 @@ class AsyncSocket {
   void Watch();
   void Forget(uint32_t waitingEvents);
 
-  const int descriptor_;
+  const OwnedDescriptor descriptor_;
   const SocketHandle handle_;
   std::mutex mutex_;
   Phase phase_;

@@ -15,6 +15,7 @@
 #include <memory>
 #include <utility>
 
+#include "platform/owned_descriptor.h"
 #include "platform/paths.h"
 #include "platform/text_tables.h"
 
@@ -23,22 +24,9 @@ namespace {
 
 constexpr int kNoDescriptor = -1;
 
-// Closes a descriptor at the end of the block.
-struct DescriptorCloser {
-  int descriptor;
-  ~DescriptorCloser() {
-    if (descriptor >= 0) close(descriptor);
-  }
-};
-
 std::string FolderOf(const std::string& hostPath) {
   const size_t slash = hostPath.rfind('/');
   return slash == std::string::npos ? "." : hostPath.substr(0, slash + 1);
-}
-
-bool IsThere(const std::string& hostPath) {
-  struct stat info;
-  return lstat(hostPath.c_str(), &info) == 0;
 }
 
 // The code of the last failed call on a path. `existing` is the code for a name that is taken: there are two.
@@ -101,8 +89,8 @@ bool TakeShare(int descriptor, int lock) {
 
 // Whether an open that is anywhere in force forbids `lock`. The lock itself ends at once.
 bool IsHeldAgainst(const std::string& hostPath, int lock) {
-  DescriptorCloser file{open(hostPath.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC)};
-  return file.descriptor >= 0 && !TakeShare(file.descriptor, lock);
+  const OwnedDescriptor file(open(hostPath.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+  return file >= 0 && !TakeShare(file, lock);
 }
 
 FileError WriteAll(int descriptor, const void* data, size_t size) {
@@ -129,8 +117,8 @@ std::string NameBeside(const std::string& hostPath) {
 }
 
 bool FlushToDisk(const std::string& hostPath) {
-  DescriptorCloser file{open(hostPath.c_str(), O_RDONLY | O_CLOEXEC)};
-  return file.descriptor >= 0 && fsync(file.descriptor) == 0;
+  const OwnedDescriptor file(open(hostPath.c_str(), O_RDONLY | O_CLOEXEC));
+  return file >= 0 && fsync(file) == 0;
 }
 
 // A rename is on the disk only when its folder is.
@@ -319,12 +307,12 @@ FileError CreateNewFile(std::string_view path) {
   constexpr unsigned kOwnerOnly = 0600;
   std::string hostPath = HostPathAsWritten(path);
   if (hostPath.empty()) return FileError::kPathNotFound;
-  DescriptorCloser file{open(hostPath.c_str(), kFlags, kOwnerOnly)};
-  if (file.descriptor < 0 && errno == ENOENT) {
+  OwnedDescriptor file(open(hostPath.c_str(), kFlags, kOwnerOnly));
+  if (file < 0 && errno == ENOENT) {
     hostPath = HostPath(path);  // its folder may be spelled otherwise
-    file.descriptor = open(hostPath.c_str(), kFlags, kOwnerOnly);
+    file = OwnedDescriptor(open(hostPath.c_str(), kFlags, kOwnerOnly));
   }
-  return file.descriptor >= 0 ? FileError::kNone : ErrorOf(hostPath, FileError::kExists);
+  return file >= 0 ? FileError::kNone : ErrorOf(hostPath, FileError::kExists);
 }
 
 std::optional<FileInfo> GetFileInfo(std::string_view path) {
@@ -432,13 +420,13 @@ FileError WriteWholeFile(std::string_view path, std::string_view contents, unsig
   if (IsHeldAgainst(target, LOCK_SH)) return FileError::kSharingViolation;
 
   const std::string beside = NameBeside(target);
-  DescriptorCloser file{open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, hostMode)};
-  if (file.descriptor < 0) return ErrorOf(beside);
+  const OwnedDescriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, hostMode));
+  if (file < 0) return ErrorOf(beside);
   struct stat old;
-  if (stat(target.c_str(), &old) == 0) fchmod(file.descriptor, old.st_mode & 0777);
+  if (stat(target.c_str(), &old) == 0) fchmod(file, old.st_mode & 0777);
 
-  FileError result = WriteAll(file.descriptor, contents.data(), contents.size());
-  if (result == FileError::kNone) result = ResultOf(fsync(file.descriptor), beside);
+  FileError result = WriteAll(file, contents.data(), contents.size());
+  if (result == FileError::kNone) result = ResultOf(fsync(file), beside);
   if (result == FileError::kNone) result = ResultOf(rename(beside.c_str(), target.c_str()), target);
   if (result != FileError::kNone) {
     unlink(beside.c_str());

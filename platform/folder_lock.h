@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "platform/owned_descriptor.h"
+
 namespace lark {
 
 // Holds a folder while one program reads, changes and writes a file in there, so that no change of another
@@ -9,15 +11,12 @@ namespace lark {
 class FolderLock {
  public:
   explicit FolderLock(std::string_view folder);
-  ~FolderLock();
-  FolderLock(const FolderLock&) = delete;
-  FolderLock& operator=(const FolderLock&) = delete;
 
   // False when the folder isn't there or can't be written to.
-  bool IsHeld() const { return descriptor_ >= 0; }
+  bool IsHeld() const { return file_ >= 0; }
 
  private:
-  int descriptor_;
+  OwnedDescriptor file_;
 };
 
 }  // namespace lark

@@ -22,11 +22,6 @@ namespace fs = std::filesystem;
 
 bool IsSeparator(char c) { return c == '\\' || c == '/'; }
 
-bool IsThere(const std::string& hostPath) {
-  struct stat info;
-  return lstat(hostPath.c_str(), &info) == 0;
-}
-
 // Tries both cases of every letter, in byte order. That spares reading a folder of many files for each name
 // that is new there. None when the name isn't ASCII or has so many letters that reading is cheaper; the name
 // itself when no other spelling exists.
@@ -172,6 +167,11 @@ std::string HostPathAsWritten(std::string_view path) {
     }
   }
   return WindowsToUtf8(host);
+}
+
+bool IsThere(const std::string& hostPath) {
+  struct stat info;
+  return lstat(hostPath.c_str(), &info) == 0;
 }
 
 std::string PathFromHost(std::string_view hostPath) {

@@ -17,6 +17,9 @@ std::string HostPath(std::string_view path);
 // For those who notice when nothing is there, and turn to HostPath only then.
 std::string HostPathAsWritten(std::string_view path);
 
+// Whether a host path leads to anything, be it a link to nowhere.
+bool IsThere(const std::string& hostPath);
+
 // The reverse of HostPath: "C:\..." in Windows-1252.
 std::string PathFromHost(std::string_view hostPath);
 

@@ -6,7 +6,6 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
-#include <unistd.h>
 
 #include <array>
 #include <cerrno>
@@ -15,6 +14,7 @@
 #include <filesystem>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 #include "platform/window_directory.h"
 
@@ -42,17 +42,12 @@ class SocketAddress {
     address_.sun_family = AF_UNIX;
     name.copy(address_.sun_path, sizeof address_.sun_path - 1);
   }
-  ~SocketAddress() {
-    if (folder_ >= 0) close(folder_);
-  }
-  SocketAddress(const SocketAddress&) = delete;
-  SocketAddress& operator=(const SocketAddress&) = delete;
 
   const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address_); }
   socklen_t Size() const { return sizeof address_; }
 
  private:
-  int folder_;
+  const OwnedDescriptor folder_;
   sockaddr_un address_{};
 };
 
@@ -70,21 +65,20 @@ std::string PathAndAge(const std::string& path) {
   return path + " " + std::to_string(info.st_ctim.tv_sec) + "." + std::to_string(info.st_ctim.tv_nsec);
 }
 
-int NewSocket() { return socket(AF_UNIX, SOCK_SEQPACKET | SOCK_NONBLOCK | SOCK_CLOEXEC, 0); }
+OwnedDescriptor NewSocket() {
+  return OwnedDescriptor(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+}
 
 }  // namespace
 
 class ProcessLink::Connection {
  public:
-  Connection(int descriptor, int epoll) : descriptor_(descriptor), epoll_(epoll) {
+  Connection(OwnedDescriptor descriptor, int epoll) : descriptor_(std::move(descriptor)), epoll_(epoll) {
     epoll_event event{};
     event.events = EPOLLIN;
     event.data.fd = descriptor_;
     epoll_ctl(epoll_, EPOLL_CTL_ADD, descriptor_, &event);
   }
-  ~Connection() { close(descriptor_); }
-  Connection(const Connection&) = delete;
-  Connection& operator=(const Connection&) = delete;
 
   int Descriptor() const { return descriptor_; }
 
@@ -154,7 +148,7 @@ class ProcessLink::Connection {
     epoll_ctl(epoll_, EPOLL_CTL_MOD, descriptor_, &event);
   }
 
-  const int descriptor_;
+  const OwnedDescriptor descriptor_;
   const int epoll_;
   std::mutex mutex_;
   bool isOver_ = false;
@@ -183,7 +177,6 @@ ProcessLink::ProcessLink() : epoll_(epoll_create1(EPOLL_CLOEXEC)) {
 void ProcessLink::Listen(const std::string& path) {
   std::lock_guard lock(mutex_);
   if (listeningAt_ == path) return;
-  if (listener_ >= 0) close(listener_);
   listener_ = NewSocket();
   // What lies there belongs to a process that is gone: this one holds its place now.
   unlink(path.c_str());
@@ -198,8 +191,9 @@ void ProcessLink::Listen(const std::string& path) {
   listeningAt_ = path;
 }
 
-std::shared_ptr<ProcessLink::Connection> ProcessLink::Add(int descriptor) {
-  return connections_[descriptor] = std::make_shared<Connection>(descriptor, epoll_);
+std::shared_ptr<ProcessLink::Connection> ProcessLink::Add(OwnedDescriptor descriptor) {
+  const int number = descriptor;
+  return connections_[number] = std::make_shared<Connection>(std::move(descriptor), epoll_);
 }
 
 std::shared_ptr<ProcessLink::Connection> ProcessLink::ConnectionTo(const std::string& path) {
@@ -207,14 +201,10 @@ std::shared_ptr<ProcessLink::Connection> ProcessLink::ConnectionTo(const std::st
   std::lock_guard lock(mutex_);
   auto place = connectedTo_.find(socket);
   if (place != connectedTo_.end()) return place->second;
-  const int descriptor = NewSocket();
-  if (descriptor < 0) return nullptr;
-  SocketAddress address(path);
-  if (connect(descriptor, address.Get(), address.Size()) != 0 || !IsSameUser(descriptor)) {
-    close(descriptor);
-    return nullptr;
-  }
-  return connectedTo_[socket] = Add(descriptor);
+  OwnedDescriptor descriptor = NewSocket();
+  const SocketAddress address(path);
+  if (connect(descriptor, address.Get(), address.Size()) != 0 || !IsSameUser(descriptor)) return nullptr;
+  return connectedTo_[socket] = Add(std::move(descriptor));
 }
 
 bool ProcessLink::Pass(const std::string& path, const Message& message, const AnswerHandler& answer) {
@@ -257,7 +247,7 @@ void ProcessLink::Run() {
 void ProcessLink::AcceptAll() {
   std::unique_lock lock(mutex_);
   while (true) {
-    const int descriptor = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    OwnedDescriptor descriptor(accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
     if (descriptor < 0) {
       const bool hasNoneLeft = errno == EMFILE || errno == ENFILE;
       lock.unlock();
@@ -265,11 +255,7 @@ void ProcessLink::AcceptAll() {
       if (hasNoneLeft) std::this_thread::sleep_for(std::chrono::milliseconds(100));
       return;
     }
-    if (IsSameUser(descriptor)) {
-      Add(descriptor);
-    } else {
-      close(descriptor);
-    }
+    if (IsSameUser(descriptor)) Add(std::move(descriptor));
   }
 }
 

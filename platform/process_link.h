@@ -6,6 +6,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/owned_descriptor.h"
 #include "platform/thread_queue.h"
 
 namespace lark {
@@ -31,12 +32,12 @@ class ProcessLink {
   void AcceptAll();
   void Serve(const std::shared_ptr<Connection>& connection, uint32_t epollEvents);
   void Drop(const std::shared_ptr<Connection>& connection);
-  std::shared_ptr<Connection> Add(int descriptor);
+  std::shared_ptr<Connection> Add(OwnedDescriptor descriptor);
   std::shared_ptr<Connection> ConnectionTo(const std::string& path);
 
   int epoll_;
   std::mutex mutex_;
-  int listener_ = -1;
+  OwnedDescriptor listener_;
   std::string listeningAt_;
   std::map<int, std::shared_ptr<Connection>> connections_;          // by descriptor
   std::map<std::string, std::shared_ptr<Connection>> connectedTo_;  // those that this process opened

@@ -30,27 +30,21 @@ short TypeOf(ByteLock lock) { return lock == ByteLock::kAlone ? F_WRLCK : F_RDLC
 constexpr off_t kHeld = 0;
 constexpr size_t kLongestName = 200;
 
-int OpenPrivate(const std::string& path) {
-  return open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+OwnedDescriptor OpenPrivate(const std::string& path) {
+  return OwnedDescriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
 }
 
 // One process at a time makes or deletes shared files.
 class Guard {
  public:
-  explicit Guard(const std::string& folder) : file_(OpenPrivate(folder + "/objects")) {
-    isLocked_ = file_ >= 0 && LockByte(file_, 0, ByteLock::kAlone);
-  }
-  ~Guard() {
-    if (file_ >= 0) close(file_);
-  }
-  Guard(const Guard&) = delete;
-  Guard& operator=(const Guard&) = delete;
+  explicit Guard(const std::string& folder)
+      : file_(OpenPrivate(folder + "/objects")), isLocked_(LockByte(file_, 0, ByteLock::kAlone)) {}
 
   bool IsLocked() const { return isLocked_; }
 
  private:
-  int file_;
-  bool isLocked_ = false;
+  const OwnedDescriptor file_;
+  const bool isLocked_;
 };
 
 // Letters and digits stay; every other byte is written as a number, so that no name leaves the folder.
@@ -122,13 +116,12 @@ std::shared_ptr<SharedFile> SharedFile::Open(std::string_view kind, std::string_
     return file->size_ >= size ? file : nullptr;
   }
   Guard guard(folder);
-  const int descriptor = guard.IsLocked() ? OpenPrivate(path) : -1;
-  if (descriptor < 0) return nullptr;
-  std::shared_ptr<SharedFile> file(new SharedFile(path, descriptor));
-  existed = IsByteLockedByOthers(descriptor, kHeld);
+  if (!guard.IsLocked()) return nullptr;
+  std::shared_ptr<SharedFile> file(new SharedFile(path, OpenPrivate(path)));
+  existed = IsByteLockedByOthers(file->file_, kHeld);
   if (!file->Map(size, !existed)) return nullptr;
   if (!existed && initialise) initialise(file->memory_);
-  if (!LockByte(descriptor, kHeld, ByteLock::kShared)) return nullptr;
+  if (!LockByte(file->file_, kHeld, ByteLock::kShared)) return nullptr;
   known = file;
   return file;
 }
@@ -158,7 +151,6 @@ SharedFile::~SharedFile() {
     // When the folder has been made anew meanwhile, the file there belongs to others.
     if (guard.IsLocked() && !IsByteLockedByOthers(file_, kHeld) && IsAt(file_, path_)) unlink(path_.c_str());
   }
-  close(file_);
 }
 
 }  // namespace lark

@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/owned_descriptor.h"
+
 namespace lark {
 
 // Locks on single bytes of a file, between all who opened it, in this process too. They end with the opened
@@ -40,11 +42,11 @@ class SharedFile {
   std::atomic<int>& LocksHeldHere() { return locksHeldHere_; }
 
  private:
-  SharedFile(std::string path, int file) : path_(std::move(path)), file_(file) {}
+  SharedFile(std::string path, OwnedDescriptor file) : path_(std::move(path)), file_(std::move(file)) {}
   bool Map(size_t size, bool isNew);
 
   std::string path_;
-  int file_;
+  const OwnedDescriptor file_;
   void* memory_ = nullptr;
   size_t size_ = 0;
   std::atomic<int> locksHeldHere_ = 0;

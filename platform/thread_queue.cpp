@@ -3,7 +3,6 @@
 #include <sys/epoll.h>
 #include <sys/eventfd.h>
 #include <sys/timerfd.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -62,12 +61,6 @@ ThreadQueue::ThreadQueue()
           Checked(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK), "message queue")) {
   Watch(epoll_, wakeUp_, kWakeUp);
   Watch(epoll_, timerDescriptor_, kTimers);
-}
-
-ThreadQueue::~ThreadQueue() {
-  close(timerDescriptor_);
-  close(wakeUp_);
-  close(epoll_);
 }
 
 bool ThreadQueue::Post(const Message& message) {

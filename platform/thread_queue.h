@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/message_queue.h"
+#include "platform/owned_descriptor.h"
 
 namespace lark {
 
@@ -35,9 +36,6 @@ class ThreadQueue {
   static std::shared_ptr<ThreadQueue> OfThisThread();
 
   ThreadQueue();
-  ~ThreadQueue();
-  ThreadQueue(const ThreadQueue&) = delete;
-  ThreadQueue& operator=(const ThreadQueue&) = delete;
 
   // From any thread. False when the queue's thread has ended.
   bool Post(const Message& message);
@@ -86,9 +84,9 @@ class ThreadQueue {
   void UpdateWakeUp();
   void UpdateTimerDescriptor();
 
-  int epoll_;
-  int wakeUp_;
-  int timerDescriptor_;
+  const OwnedDescriptor epoll_;
+  const OwnedDescriptor wakeUp_;
+  const OwnedDescriptor timerDescriptor_;
   IdleWaiter idleWaiter_;
   Clock::time_point lastLook_;
 

@@ -59,13 +59,11 @@ bool CloseWindows(int file, std::vector<WindowRecord>& records) {
 
 // None when the process has ended.
 std::vector<WindowRecord> ReadWindows(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
-  if (file < 0) return {};
+  const OwnedDescriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
   std::vector<WindowRecord> records;
   if (IsByteLockedByOthers(file, kLifeLock) && LockByte(file, kRecordsLock, ByteLock::kShared)) {
     records = ReadRecords(file);
   }
-  close(file);
   std::erase_if(records, [](const WindowRecord& record) { return record.isOpen == 0; });
   return records;
 }
@@ -103,18 +101,15 @@ std::string WindowDirectory::TakePlace() {
 }
 
 bool WindowDirectory::TryPlace(uint32_t place) {
-  const int file = open(FileOf(folder_, place).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-  if (file < 0) return false;
+  OwnedDescriptor file(open(FileOf(folder_, place).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
   std::vector<WindowRecord> records;
   // Whoever sees the process alive must not see the windows of the one before it.
   if (!TryLockByte(file, kRecordsLock, ByteLock::kAlone) || !TryLockByte(file, kLifeLock, ByteLock::kAlone) ||
       !CloseWindows(file, records)) {
-    close(file);
     return false;
   }
   UnlockByte(file, kRecordsLock);
-  if (file_ >= 0) close(file_);
-  file_ = file;
+  file_ = std::move(file);
   place_ = place;
   records_ = std::move(records);
   lastNumber_ = 0;

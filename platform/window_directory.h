@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/owned_descriptor.h"
 #include "platform/thread_queue.h"
 #include "platform/windows.h"
 
@@ -58,7 +59,7 @@ class WindowDirectory {
   std::mutex mutex_;
   std::string folder_;
   uint32_t place_ = 0;
-  int file_ = -1;
+  OwnedDescriptor file_;
   uint32_t lastNumber_ = 0;
   std::vector<WindowRecord> records_;  // as they stand in the file
 };
