@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "formeditor/base_object.h"
+#include "formeditor/form_units.h"
 
 namespace lark {
 
@@ -56,7 +57,10 @@ class CFormTool {
     kInside,      // an element that takes clicks for itself
   };
 
-  static QRect Frame() { return QRect(downPoint_, lastPoint_).normalized(); }
+  // Empty after a click.
+  static QRect Frame() {
+    return RectOfEdges(downPoint_.x(), downPoint_.y(), lastPoint_.x(), lastPoint_.y()).normalized();
+  }
 
   static inline ToolId current_ = ToolId::kSelect;
   static inline Drag drag_ = Drag::kNone;

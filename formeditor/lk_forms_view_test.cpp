@@ -53,6 +53,18 @@ TEST_F(FormsViewTest, TheMouseSelects) {
   EXPECT_EQ(Selected(), Objects());
 }
 
+TEST_F(FormsViewTest, AFrameSelectsOnlyWhatItMeets) {
+  Drag({50, 50}, {100, 110});
+  EXPECT_EQ(Selected(), Objects()) << "it ends at the element's edge";
+  Drag({50, 50}, {101, 110});
+  EXPECT_EQ(Selected(), Objects{back_});
+  Drag({101, 110}, {50, 50});
+  EXPECT_EQ(Selected(), Objects{back_}) << "in whichever direction it is drawn";
+  Add<CPicture>(Form(), {500, 500, 32, 32});
+  Click({510, 510});
+  EXPECT_EQ(Selected(), Objects()) << "where a picture shows nothing, a click is one on the page";
+}
+
 TEST_F(FormsViewTest, TheMouseMovesSizesAndCopies) {
   Drag({110, 110}, {120, 125});
   EXPECT_EQ(back_->GetBounds(), QRect(110, 115, 80, 60));
