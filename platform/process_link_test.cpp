@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <future>
 #include <thread>
 
 #include "platform/named_objects.h"
@@ -103,6 +104,34 @@ TEST(ProcessLink, TakesNoOldProgramForTheNewOneInItsPlace) {
   EXPECT_NE(firstNumber, 0u);
   std::filesystem::remove_all(HostPath(home.Path("Run")));
   EXPECT_NE(startNewcomer(second), firstNumber);
+}
+
+// Changes its own window and looks for that of the test without end.
+TEST(ProcessLink, DISABLED_Busy) {
+  const WindowHandle window =
+      CreateMessageWindow("Busy", "", [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; });
+  NamedEvent::Create("ready")->Set();
+  while (FindWindow("Test", "") != kNoWindow) SetWindowText(window, "busy");
+}
+
+TEST(ProcessLink, IsHeldUpByNobodyWhoStandsStill) {
+  TemporaryHome home;
+  const WindowHandle window =
+      CreateMessageWindow("Test", "", [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; });
+  const auto ready = NamedEvent::Create("ready");
+  PeerProcess busy("ProcessLink.DISABLED_Busy");
+  ASSERT_EQ(ready->Wait(kPatience), WaitResult::kSignalled);
+  for (int i = 0; i < 50 && !HasFailure(); ++i) {
+    busy.Pause();
+    std::this_thread::sleep_for(milliseconds(1));
+    const auto isDone = std::async(std::launch::async, [window] {
+      return SetWindowText(window, "still here") && FindWindow("Busy", "") != kNoWindow;
+    });
+    EXPECT_EQ(isDone.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    busy.Continue();
+  }
+  DestroyWindow(window);
+  EXPECT_TRUE(busy.WaitForEnd());
 }
 
 class ProcessLinkTest : public testing::Test {

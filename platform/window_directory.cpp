@@ -19,9 +19,10 @@ constexpr uint32_t kMostPlaces = 1023;
 constexpr uint32_t kNumberBits = 22;
 constexpr uint32_t kMostNumbers = (1 << kNumberBits) - 1;
 
-// Bytes far behind the records stand for two locks: the process lives; the records are being changed.
+// Bytes far behind the records stand for two locks: the process lives; somebody is about to take its place.
+// Nobody waits for them: whoever holds one may have been stopped.
 constexpr off_t kLifeLock = off_t{1} << 40;
-constexpr off_t kRecordsLock = kLifeLock + 1;
+constexpr off_t kTakingLock = kLifeLock + 1;
 
 constexpr std::string_view kFilePrefix = "windows-";
 
@@ -39,13 +40,17 @@ void Store(std::array<char, size>& field, std::string_view text) {
   std::copy_n(text.data(), std::min(text.size(), size - 1), field.data());
 }
 
-// Closed windows too.
+// Closed windows too. Their process may be writing: what is half old and half new differs the next time.
 std::vector<WindowRecord> ReadRecords(int file) {
   struct stat info;
   if (fstat(file, &info) != 0) return {};
   std::vector<WindowRecord> records(static_cast<size_t>(info.st_size) / sizeof(WindowRecord));
-  const ssize_t size = pread(file, records.data(), records.size() * sizeof(WindowRecord), 0);
-  records.resize(size < 0 ? 0 : static_cast<size_t>(size) / sizeof(WindowRecord));
+  std::vector<WindowRecord> before;
+  do {
+    before = records;
+    const ssize_t size = pread(file, records.data(), records.size() * sizeof(WindowRecord), 0);
+    records.resize(size < 0 ? 0 : static_cast<size_t>(size) / sizeof(WindowRecord));
+  } while (records != before);
   return records;
 }
 
@@ -61,9 +66,7 @@ bool CloseWindows(int file, std::vector<WindowRecord>& records) {
 std::vector<WindowRecord> ReadWindows(const std::string& path) {
   const OwnedDescriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
   std::vector<WindowRecord> records;
-  if (IsByteLockedByOthers(file, kLifeLock) && LockByte(file, kRecordsLock, ByteLock::kShared)) {
-    records = ReadRecords(file);
-  }
+  if (IsByteLockedByOthers(file, kLifeLock)) records = ReadRecords(file);
   std::erase_if(records, [](const WindowRecord& record) { return record.isOpen == 0; });
   return records;
 }
@@ -104,11 +107,11 @@ bool WindowDirectory::TryPlace(uint32_t place) {
   OwnedDescriptor file(open(FileOf(folder_, place).c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
   std::vector<WindowRecord> records;
   // Whoever sees the process alive must not see the windows of the one before it.
-  if (!TryLockByte(file, kRecordsLock, ByteLock::kAlone) || !TryLockByte(file, kLifeLock, ByteLock::kAlone) ||
-      !CloseWindows(file, records)) {
+  if (!TryLockByte(file, kTakingLock, ByteLock::kAlone) || IsByteLockedByOthers(file, kLifeLock) ||
+      !CloseWindows(file, records) || !TryLockByte(file, kLifeLock, ByteLock::kAlone)) {
     return false;
   }
-  UnlockByte(file, kRecordsLock);
+  UnlockByte(file, kTakingLock);
   file_ = std::move(file);
   place_ = place;
   records_ = std::move(records);
@@ -150,10 +153,8 @@ WindowRecord* WindowDirectory::Find(WindowHandle window) {
 
 void WindowDirectory::Publish(const WindowRecord& record) {
   const off_t position = (&record - records_.data()) * static_cast<off_t>(sizeof record);
-  LockByte(file_, kRecordsLock, ByteLock::kAlone);
   // On a full disk other programs don't see the window; within this one it still works.
   [[maybe_unused]] ssize_t written = pwrite(file_, &record, sizeof record, position);
-  UnlockByte(file_, kRecordsLock);
 }
 
 void WindowDirectory::Remove(WindowHandle window) {

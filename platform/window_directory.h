@@ -22,6 +22,8 @@ struct WindowRecord {
   Show show = Show::kHide;
   std::array<char, 128> className{};
   std::array<char, 372> title{};
+
+  bool operator==(const WindowRecord&) const = default;
 };
 static_assert(sizeof(WindowRecord) == 512);
 
