@@ -106,10 +106,10 @@ void CLKFormsDoc::RevealWithin(const CEditText* field) {
   if (place == objects_.end()) return;
   const QRect& bounds = field->GetBounds();
   const auto isWithin = [&](const auto& object) {
-    return bounds != object->GetBounds() && bounds.contains(object->GetBounds());
+    return bounds != object->GetBounds() && bounds.contains(object->GetOpaqueRect());
   };
   const auto isFrame = [&](const auto& object) {
-    return bounds.intersects(object->GetBounds()) && !isWithin(object);
+    return bounds.intersects(object->GetOpaqueRect()) && !isWithin(object);
   };
   const auto first = std::find_if(std::reverse_iterator(place), objects_.rend(), isFrame).base();
   std::rotate(std::find_if(first, place, isWithin), place, place + 1);

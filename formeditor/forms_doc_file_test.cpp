@@ -90,6 +90,7 @@ TEST_F(FormFileTest, ShowsWhatLiesOnSubjectAndBody) {
   Add<CEditText>(form, {10, 60, 300, 200}).SetScrollBar(true, true);
   Add<CCheckbox>(form, {200, 15, 80, 18});
   Add<CStaticText>(form, {20, 70, 80, 20});
+  Add<CPicture>(form, {265, 70, 0, 0}).LoadBitmap(WritePicture(home_, {40, 25}));
   Add<CRectangleShape>(form, {320, 0, 20, 20});
   const std::string file = Save(form);
   const std::unique_ptr<CLKFormsDoc> again = Open(file);
@@ -98,6 +99,7 @@ TEST_F(FormFileTest, ShowsWhatLiesOnSubjectAndBody) {
   EXPECT_EQ(again->ObjectAt({210, 20}, {})->GetTypeCode(), ObjectType::kCheckbox);
   EXPECT_EQ(again->ObjectAt({200, 100}, {}), again->GetBodyField());
   EXPECT_EQ(again->ObjectAt({30, 80}, {})->GetTypeCode(), ObjectType::kStaticText);
+  EXPECT_EQ(again->ObjectAt({300, 80}, {})->GetTypeCode(), ObjectType::kPicture) << "its tile reaches further";
   EXPECT_EQ(Save(*again), file);
 }
 
