@@ -92,14 +92,14 @@ TEST_F(Timer, MayEndInsideACallback) {
 }
 
 TEST_F(Timer, TicksWhileMessagesArePumped) {
+  const auto start = std::chrono::steady_clock::now();
+  timer_.emplace(TimerKind::kBackground);
   ASSERT_TRUE(timer_->IsReady());
   EXPECT_EQ(LkTimer::ForCurrentProcess(), &*timer_);
   int calls = 0;
   timer_->AddItem([&] { calls++; }, 500ms);
-  const auto start = std::chrono::steady_clock::now();
-  while (calls < 2 && std::chrono::steady_clock::now() - start < 10s) WaitAndPump(10s);
-  EXPECT_EQ(calls, 2);
-  EXPECT_GE(std::chrono::steady_clock::now() - start, 900ms);
+  while (calls < 2) WaitAndPump(10s);
+  EXPECT_GE(std::chrono::steady_clock::now() - start, 1000ms);
 }
 
 }  // namespace

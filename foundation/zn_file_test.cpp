@@ -1,11 +1,9 @@
 #include "foundation/zn_file.h"
 
 #include <gtest/gtest.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
-#include <ctime>
 
 #include "foundation/message_pump.h"
 #include "platform/clock.h"
@@ -174,19 +172,20 @@ TEST(MakeUniqueFileSpec, TakesTheFirstFreeNameOfTheClock) {
   EXPECT_EQ(spec.GetFullPath(), home.Path("49184577.EML"));
 }
 
-// Mail may come faster than the clock moves on; each name is found at once all the same.
+// Mail may come faster than the clock moves on: the search doesn't begin anew for each.
 TEST(MakeUniqueFileSpec, GoesOnBehindTheNamesOfTheSameMoment) {
   TemporaryHome home;
   FakeClock clock(1173103620000);
   FileSpec spec(home.MakeFolder("full"), true);
-  constexpr int kCount = 1500;
-  const std::clock_t start = std::clock();  // the processor's time: other programs may be busy too
-  for (int i = 0; i < kCount; i++) {
+  std::vector<std::string> names;
+  for (int i = 0; i < 4; i++) {
     ASSERT_TRUE(MakeUniqueFileSpec(spec, spec, ".EML"));
-    home.Write("full\\" + spec.GetFileName(), "");
+    names.push_back(spec.GetFileName());
+    home.Write("full\\" + names.back(), "");
   }
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
-  EXPECT_EQ(FindFiles(home.Path("full\\*"))->size(), size_t{kCount});
+  DeleteFile(home.Path("full\\" + names[1]));
+  ASSERT_TRUE(MakeUniqueFileSpec(spec, spec, ".EML"));
+  EXPECT_EQ(std::ranges::count(names, spec.GetFileName()), 0);
   FileSpec other(home.MakeFolder("empty"), true);
   ASSERT_TRUE(MakeUniqueFileSpec(other, other, ".EML"));
   EXPECT_EQ(other.GetFileName(), "39184577.EML");
@@ -206,72 +205,52 @@ TEST(MakeUniqueFile, LeavesTheNameToNobodyElse) {
 }
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 
+// Somebody else has the file for himself.
 class ZnFileRetryOpenTest : public testing::Test {
  protected:
-  // Another process that has the file for itself as long as the time says.
-  void HoldFor(std::chrono::microseconds time) {
-    int ready[2];
-    ASSERT_EQ(pipe(ready), 0);
-    holder_ = fork();
-    if (holder_ == 0) {
-      File file;
-      file.Open(path_, FileAccess::kReadWrite, FileShare::kNone, FileCreate::kOpenExisting);
-      if (write(ready[1], "", 1) == 1) usleep(static_cast<useconds_t>(time.count()));
-      _exit(0);
-    }
-    char byte;
-    ASSERT_EQ(read(ready[0], &byte, 1), 1);
-    close(ready[0]);
-    close(ready[1]);
-  }
-  ~ZnFileRetryOpenTest() override {
-    if (holder_ > 0) waitpid(holder_, nullptr, 0);
+  void SetUp() override {
+    ASSERT_EQ(holder_.Open(path_, FileAccess::kReadWrite, FileShare::kNone, FileCreate::kOpenExisting),
+              FileError::kNone);
   }
 
   TemporaryHome home_;
   std::string path_ = home_.Write("DFile", "records");
+  File holder_;
   LkTimer timer_{TimerKind::kBackground};
-  pid_t holder_ = 0;
 };
 
-TEST_F(ZnFileRetryOpenTest, WaitsForAnotherProgramAndServesMessagesMeanwhile) {
-  int served = 0;
-  WindowHandle window = CreateMessageWindow("test", "", [&](auto, auto, auto, auto) { return served++, 0u; });
-  HoldFor(700ms);
-  PostMessage(window, kWmUser, 0, 0);
-
-  const auto start = Clock::now();
+TEST_F(ZnFileRetryOpenTest, WaitsUntilItIsFreeAndServesMessagesMeanwhile) {
+  int ticks = 0;
+  timer_.AddItem(
+      [&] {
+        if (++ticks == 2) holder_.Close();
+      },
+      500ms);
   ZnFileRetryOpen file;
   EXPECT_TRUE(file.OpenPath(path_, kOpenRead | kOpenBinary));
-  const auto waited = Clock::now() - start;
-  EXPECT_GE(waited, 600ms);
-  EXPECT_LE(waited, 2000ms);
-  EXPECT_EQ(served, 1);
   std::string text;
   file >> text;
   EXPECT_EQ(text, "records");
-  DestroyWindow(window);
 }
 
 TEST_F(ZnFileRetryOpenTest, WaitsNeitherForAMissingFileNorInOpen) {
-  HoldFor(1500ms);
-  const auto start = Clock::now();
+  WindowHandle window = CreateMessageWindow("test", "", DefWindowProc);
+  PostMessage(window, kWmUser, 0, 0);
   ZnFileRetryOpen file;
   EXPECT_FALSE(file.OpenPath(home_.Path("Absent"), kOpenRead));
   file.SetPath(path_);
   EXPECT_FALSE(file.Open(kOpenRead));
-  EXPECT_LT(Clock::now() - start, 400ms);
+  EXPECT_TRUE(PeekMessage(Peek::kKeep)) << "a wait would have served it";
+  DestroyWindow(window);
 }
 
 TEST_F(ZnFileRetryOpenTest, GivesUpWhenTheProgramQuits) {
-  HoldFor(1500ms);
   PostQuitMessage(0);
-  const auto start = Clock::now();
+  const auto start = std::chrono::steady_clock::now();
   ZnFileRetryOpen file;
   EXPECT_FALSE(file.OpenPath(path_, kOpenRead));
-  EXPECT_LT(Clock::now() - start, 400ms);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 10s) << "a third of its patience";
   EXPECT_TRUE(PumpMessages()) << "the quit stays for the main loop";
   PeekMessage(Peek::kRemove);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <future>
 
 #include "foundation/message_pump.h"
@@ -60,21 +61,43 @@ TEST(FingerListener, AnswersALineAndHasTheRelayCheckItsMail) {
   EXPECT_EQ(finger("bob\r\n"), "(refused)");
 }
 
+// They take all the room and say nothing.
+class SilentPeers {
+ public:
+  explicit SilentPeers(const FingerListener& listener) {
+    for (SocketHandle& socket : sockets_) {
+      socket = OpenSocket();
+      EXPECT_TRUE(ConnectSocket(socket, kLoopback, listener.Port()));
+    }
+  }
+  ~SilentPeers() {
+    for (const SocketHandle socket : sockets_) CloseSocket(socket);
+  }
+
+ private:
+  std::array<SocketHandle, FingerListener::kMostPeers> sockets_;
+};
+
+TEST(FingerListener, HearsOnlySoManyAtATime) {
+  const TemporaryHome home;
+  FingerListener listener(0, std::chrono::minutes(10));
+  listener.Start();
+  {
+    const SilentPeers peers(listener);
+    EXPECT_EQ(FingerWhileServing(listener.Port(), "bob\r\n"), "");
+  }
+  EXPECT_EQ(FingerWhileServing(listener.Port(), "bob\r\n"), "OK\r\n");
+}
+
 TEST(FingerListener, LosesPatienceWithThoseWhoSayNothing) {
   const TemporaryHome home;
-  FingerListener listener(0, milliseconds(500));
+  FingerListener listener(0, milliseconds(50));
   listener.Start();
-  std::vector<SocketHandle> silent;
-  for (size_t i = 0; i < FingerListener::kMostPeers; ++i) {
-    silent.push_back(OpenSocket());
-    ASSERT_TRUE(ConnectSocket(silent.back(), kLoopback, listener.Port()));
-  }
-  EXPECT_EQ(FingerWhileServing(listener.Port(), "bob\r\n"), "") << "no room";
+  const SilentPeers peers(listener);
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
   while (FingerWhileServing(listener.Port(), "bob\r\n").empty()) {
     ASSERT_LT(std::chrono::steady_clock::now(), end);
   }
-  for (const SocketHandle socket : silent) CloseSocket(socket);
 }
 
 }  // namespace

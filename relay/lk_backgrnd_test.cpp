@@ -190,7 +190,7 @@ TEST_F(RelayTest, DoesNothingForAUserWhoLogsOutDuringHisLogin) {
   });
 }
 
-TEST_F(RelayTest, StopsATransferWithinASecondAndAllThatWasToFollow) {
+TEST_F(RelayTest, StopsATransferAtOnceAndAllThatWasToFollow) {
   const ScriptedServer pop([](ServerTalk& talk) { talk.StaySilent(); });
   const ScriptedServer smtp([](ServerTalk& talk) { talk.StaySilent(); });
   account_.popPort = static_cast<int16_t>(pop.Port());
@@ -644,8 +644,7 @@ TEST_F(RelayTest, AnswersTheClientBeforeTheUserHasReadOfDamagedSettings) {
   std::atomic<bool> isAnswered = false;
   ScriptedBoxes boxes;
   boxes.Expect("settings of the current user", [&](MessageBoxRequest&) {
-    for (int i = 0; i < 100 && !isAnswered; ++i) WaitAndPump(milliseconds(20));
-    EXPECT_TRUE(isAnswered);
+    EXPECT_TRUE(DesktopClient::WaitUntil([&] { return isAnswered.load(); }, kPatience));
     return kAnswerOk;
   });
   Run([&](DesktopClient& client) {
@@ -716,7 +715,7 @@ TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   std::atomic<bool> isClosed = false;
   const auto waitUntilClosed = [&](MessageBoxRequest& request) {
     request.whenClosed = [&] { isClosed = true; };
-    for (int i = 0; i < 400 && !isClosed; ++i) WaitAndPump(milliseconds(50));
+    DesktopClient::WaitUntil([&] { return isClosed.load(); }, kPatience);
     return kAnswerOk;
   };
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}}));

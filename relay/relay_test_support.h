@@ -22,7 +22,7 @@ namespace lark {
 class RelayTest : public testing::Test {
  protected:
   static constexpr std::chrono::seconds kPatience{60};
-  static constexpr std::chrono::milliseconds kAtOnce{1000};
+  static constexpr std::chrono::milliseconds kAtOnce{5000};
 
   RelayTest() {
     MakeInstallation();

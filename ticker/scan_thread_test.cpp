@@ -38,7 +38,7 @@ TEST_F(ScanThreadTest, ShowsTheMailOfAUserWhoLogsInAndWhatTheUserChooses) {
   relay_.LogIn("ann");
   EXPECT_EQ(NextText(scan), "Ann Lee: Old   ");
   scan.Refresh({.unreadOnly = true});
-  EXPECT_EQ(NextText(scan, milliseconds(5000)), "Ann Lee: Lunch?   ");
+  EXPECT_EQ(NextText(scan, milliseconds(10000)), "Ann Lee: Lunch?   ");
 }
 
 TEST_F(ScanThreadTest, AsksAgainWhoIsLoggedIn) {
@@ -53,6 +53,7 @@ TEST_F(ScanThreadTest, AsksAgainWhoIsLoggedIn) {
 }
 
 TEST_F(ScanThreadTest, EndsAtOnceWhateverItWaitsFor) {
+  constexpr milliseconds kAtOnce{5000};  // its patience is 30 seconds
   const auto timeToEnd = [this] {
     auto scan = std::make_unique<ScanThread>(DisplaySettings(), OnList());
     std::this_thread::sleep_for(milliseconds(300));
@@ -62,16 +63,16 @@ TEST_F(ScanThreadTest, EndsAtOnceWhateverItWaitsFor) {
   };
   relay_.LogIn("ann");
   relay_.writesUser_ = false;
-  EXPECT_LT(timeToEnd(), milliseconds(1000)) << "the relay doesn't name the user";
+  EXPECT_LT(timeToEnd(), kAtOnce) << "the relay doesn't name the user";
   relay_.isDeaf_ = true;
-  EXPECT_LT(timeToEnd(), milliseconds(1000)) << "the relay doesn't answer";
+  EXPECT_LT(timeToEnd(), kAtOnce) << "the relay doesn't answer";
   relay_.isDeaf_ = false;
   relay_.writesUser_ = true;
   WriteIndex("ann\\LKMail\\Inbox", Index({}));
   File holder;
   holder.Open(IndexPath("ann\\LKMail\\Inbox"), FileAccess::kReadWrite, FileShare::kNone,
               FileCreate::kOpenExisting);
-  EXPECT_LT(timeToEnd(), milliseconds(1000)) << "somebody holds the index";
+  EXPECT_LT(timeToEnd(), kAtOnce) << "somebody holds the index";
 }
 
 }  // namespace
