@@ -119,6 +119,15 @@ std::string UserTempFolder() {
   return PrivateFolder(temp + "/larkspire-" + std::to_string(geteuid()));
 }
 
+// The system's folder for this user's sockets. After "su" the variable still names that of the user before,
+// who must find no folder of ours in there.
+std::string SystemRuntimeFolder() {
+  const std::string folder = Variable("XDG_RUNTIME_DIR");
+  struct stat info;
+  const bool isOthers = stat(folder.c_str(), &info) == 0 && info.st_uid != geteuid();
+  return isOthers ? "" : folder;
+}
+
 // A folder of the one that LARK_HOME names; empty when everything lies in its usual place.
 std::string FolderInLarkHome(const char* name) {
   std::string home = Variable("LARK_HOME");
@@ -202,7 +211,7 @@ std::string GetMenuFolder() {
 std::string RuntimeFolder() {
   std::string folder = FolderInLarkHome("Run");
   if (!folder.empty()) return PrivateFolder(folder);
-  folder = Variable("XDG_RUNTIME_DIR");
+  folder = SystemRuntimeFolder();
   return PrivateFolder(folder.empty() ? UserTempFolder() + "/run" : folder + "/larkspire");
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -77,6 +78,22 @@ TEST(Paths, LetNobodyElseIntoTheFoldersThatTheyMake) {
     ASSERT_EQ(stat(HostPath(folder).c_str(), &info), 0) << folder;
     EXPECT_EQ(info.st_mode & 0777, 0700u) << folder;
   }
+}
+
+// Else he couldn't start a program any more.
+TEST(Paths, LeaveNoFolderInTheRuntimeFolderOfAnotherUser) {
+  const TemporaryHome home;
+  const std::string others = HostPath(home.MakeFolder("others"));
+  if (chown(others.c_str(), 1, 1) != 0) GTEST_SKIP() << "only the administrator can try it";
+  const std::string larkHome = getenv("LARK_HOME");
+  unsetenv("LARK_HOME");
+  setenv("XDG_RUNTIME_DIR", others.c_str(), 1);
+  setenv("TMPDIR", larkHome.c_str(), 1);
+  EXPECT_FALSE(RuntimeFolder().starts_with(others)) << RuntimeFolder();
+  EXPECT_TRUE(std::filesystem::is_empty(others));
+  unsetenv("TMPDIR");
+  unsetenv("XDG_RUNTIME_DIR");
+  setenv("LARK_HOME", larkHome.c_str(), 1);
 }
 
 TEST(Paths, NameTheRunningProgram) {
