@@ -99,7 +99,7 @@ TEST_F(FormFileTest, ShowsWhatLiesOnSubjectAndBody) {
   EXPECT_EQ(again->ObjectAt({210, 20}, {})->GetTypeCode(), ObjectType::kCheckbox);
   EXPECT_EQ(again->ObjectAt({200, 100}, {}), again->GetBodyField());
   EXPECT_EQ(again->ObjectAt({30, 80}, {})->GetTypeCode(), ObjectType::kStaticText);
-  EXPECT_EQ(again->ObjectAt({300, 80}, {})->GetTypeCode(), ObjectType::kPicture) << "its tile reaches further";
+  EXPECT_EQ(again->ObjectAt({300, 80}, {})->GetTypeCode(), ObjectType::kPicture) << "its tile is larger";
   EXPECT_EQ(Save(*again), file);
 }
 
