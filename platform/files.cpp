@@ -158,15 +158,16 @@ FileError DeleteUnlessHeld(const std::string& hostPath) {
   return ResultOf(unlink(hostPath.c_str()), hostPath);
 }
 
-std::optional<FileInfo> InfoOf(int folder, const char* hostName) {
+std::optional<FileInfo> InfoOf(const std::string& hostPath) {
   struct statx info;
   constexpr unsigned kFields = STATX_BASIC_STATS | STATX_BTIME;
-  if (statx(folder, hostName, 0, kFields, &info) != 0 &&
-      statx(folder, hostName, AT_SYMLINK_NOFOLLOW, kFields, &info) != 0) {
+  if (statx(AT_FDCWD, hostPath.c_str(), 0, kFields, &info) != 0 &&
+      statx(AT_FDCWD, hostPath.c_str(), AT_SYMLINK_NOFOLLOW, kFields, &info) != 0) {
     return std::nullopt;
   }
   FileInfo result;
-  result.name = Utf8ToWindows(std::filesystem::path(hostName).filename().string());
+  const std::string path = PathFromHost(hostPath);
+  result.name = path.substr(path.rfind('\\') + 1);
   result.isFolder = S_ISDIR(info.stx_mode);
   result.isReadOnly = (info.stx_mode & S_IWUSR) == 0;
   result.isHidden = result.name.starts_with('.');
@@ -317,9 +318,9 @@ FileError CreateNewFile(std::string_view path) {
 
 std::optional<FileInfo> GetFileInfo(std::string_view path) {
   const std::string asWritten = HostPathAsWritten(path);
-  if (auto info = InfoOf(AT_FDCWD, asWritten.c_str())) return info;
+  if (auto info = InfoOf(asWritten)) return info;
   const std::string hostPath = HostPath(path);
-  return hostPath == asWritten ? std::nullopt : InfoOf(AT_FDCWD, hostPath.c_str());
+  return hostPath == asWritten ? std::nullopt : InfoOf(hostPath);
 }
 
 bool FileExists(std::string_view path) {
@@ -338,7 +339,7 @@ std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
   const size_t nameStart = pattern.find_last_of("\\/:") + 1;
   std::string wanted = UpperCase(pattern.substr(nameStart));
   std::string folder = HostPath(pattern.substr(0, nameStart));
-  if (folder.empty() && nameStart == 0) folder = ".";
+  if (folder.empty() && nameStart == 0) folder = "./";
   if (wanted == "*.*") wanted = "*";
 
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
@@ -353,7 +354,7 @@ std::optional<std::vector<FileInfo>> FindFiles(std::string_view pattern) {
     // No path can spell a name with a backslash.
     if (name == "." || name == ".." || name.find('\\') != name.npos) continue;
     if (!MatchesPattern(UpperCase(Utf8ToWindows(name)), wanted)) continue;
-    if (auto info = InfoOf(dirfd(entries.get()), entry->d_name)) found.push_back(*info);
+    if (auto info = InfoOf(folder + entry->d_name)) found.push_back(*info);
   }
   std::sort(found.begin(), found.end(), [](const FileInfo& a, const FileInfo& b) {
     return std::pair(UpperCase(a.name), a.name) < std::pair(UpperCase(b.name), b.name);

@@ -8,7 +8,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <stdexcept>
 #include <vector>
@@ -21,6 +23,54 @@ namespace {
 namespace fs = std::filesystem;
 
 bool IsSeparator(char c) { return c == '\\' || c == '/'; }
+
+// Names that Windows-1252 can't spell may look the same above: any five Greek letters are "?????". So each
+// that comes from the host gets a text of its own, such as "?????~2.frm", which leads back to it while the
+// process lives. Paths have slashes here.
+class ForeignNames {
+ public:
+  static ForeignNames& Get() {
+    static ForeignNames& names = *new ForeignNames;
+    return names;
+  }
+
+  std::string TextOf(const std::string& hostPath) {
+    const std::string text = Utf8ToWindows(hostPath);
+    if (text.find('?') == text.npos) return text;
+    const size_t nameStart = hostPath.rfind('/') + 1;
+    const std::string folder = nameStart == 0 ? "" : TextOf(hostPath.substr(0, nameStart - 1)) + "/";
+    const std::string name = text.substr(text.rfind('/') + 1);
+    return name.find('?') == name.npos ? folder + name : OwnText(hostPath, folder, name);
+  }
+
+  std::string HostPathOf(const std::string& text) {
+    const std::lock_guard lock(mutex_);
+    size_t end = text.find('?') == text.npos ? 0 : text.size();
+    while (end != 0 && end != text.npos) {
+      const auto known = hostPaths_.find(text.substr(0, end));
+      if (known != hostPaths_.end()) return known->second + WindowsToUtf8(text.substr(end));
+      end = text.rfind('/', end - 1);
+    }
+    return WindowsToUtf8(text);
+  }
+
+ private:
+  std::string OwnText(const std::string& hostPath, const std::string& folder, const std::string& name) {
+    const std::lock_guard lock(mutex_);
+    std::string& text = texts_[hostPath];
+    if (!text.empty()) return text;
+    text = folder + name;
+    const size_t stemLength = std::min(name.rfind('.'), name.size());
+    for (int number = 2; !hostPaths_.emplace(text, hostPath).second; ++number) {
+      text = folder + name.substr(0, stemLength) + "~" + std::to_string(number) + name.substr(stemLength);
+    }
+    return text;
+  }
+
+  std::mutex mutex_;
+  std::map<std::string, std::string> texts_;      // by host path
+  std::map<std::string, std::string> hostPaths_;  // by text
+};
 
 // Tries both cases of every letter, in byte order. That spares reading a folder of many files for each name
 // that is new there. None when the name isn't ASCII or has so many letters that reading is cheaper; the name
@@ -50,6 +100,7 @@ std::optional<std::string> TriedSpelling(const std::string& folder, const std::s
 // when there are several. A host name may hold characters that Windows-1252 lacks and that appear above as
 // question marks: it is taken only when no other entry looks the same. Without a match, the name itself.
 std::string SpellingInFolder(const std::string& folder, const std::string& name) {
+  if (WindowsToUtf8(Utf8ToWindows(name)) != name) return name;  // as ForeignNames knows it
   if (const auto tried = TriedSpelling(folder, name)) return *tried;
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   if (!entries) return name;
@@ -175,7 +226,7 @@ std::string HostPathAsWritten(std::string_view path) {
       host += '/';
     }
   }
-  return WindowsToUtf8(host);
+  return ForeignNames::Get().HostPathOf(host);
 }
 
 bool IsThere(const std::string& hostPath) {
@@ -184,7 +235,7 @@ bool IsThere(const std::string& hostPath) {
 }
 
 std::string PathFromHost(std::string_view hostPath) {
-  std::string path = Utf8ToWindows(hostPath);
+  std::string path = ForeignNames::Get().TextOf(std::string(hostPath));
   std::replace(path.begin(), path.end(), '/', '\\');
   return path.starts_with('\\') ? "C:" + path : path;
 }

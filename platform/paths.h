@@ -20,7 +20,8 @@ std::string HostPathAsWritten(std::string_view path);
 // Whether a host path leads to anything, be it a link to nowhere.
 bool IsThere(const std::string& hostPath);
 
-// The reverse of HostPath: "C:\..." in Windows-1252.
+// The reverse of HostPath: "C:\..." in Windows-1252. Names that would look the same in there get different
+// texts, which lead back to them as long as the process lives.
 std::string PathFromHost(std::string_view hostPath);
 
 // Special folders, without a backslash at the end unless said otherwise. They exist after the call. While the

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "platform/files.h"
 #include "testing/temporary_home.h"
@@ -40,6 +41,39 @@ TEST(Paths, ReachNamesThatWindowsCannotSpellUnlessTwoLookTheSame) {
   EXPECT_EQ(HostPath(home.Path("?.TXT")), root + "\xD1\x8E.txt");
   std::ofstream(root + "\xD1\x80.txt") << "y";
   EXPECT_FALSE(FileExists(home.Path("?.txt")));
+}
+
+TEST(Paths, LeadBackToTheNameThatTheyWereMadeOf) {
+  TemporaryHome home;
+  const std::string root = HostPath(home.Path());
+  const std::string order = root + "\u0437\u0430\u043A\u0430\u0437.frm";
+  const std::string sheet = root + "\u0444\u043E\u0440\u043C\u0430.frm";
+  std::ofstream(order) << "order";
+  std::ofstream(sheet) << "sheet";
+  EXPECT_EQ(ReadWholeFile(PathFromHost(order)), "order");
+  EXPECT_EQ(ReadWholeFile(PathFromHost(sheet)), "sheet");
+  std::set<std::string> contents;
+  const auto found = FindFiles(home.Path("*.frm"));
+  ASSERT_TRUE(found);
+  for (const FileInfo& file : *found) {
+    contents.insert(ReadWholeFile(home.Path(file.name)).value_or(""));
+  }
+  EXPECT_EQ(contents, (std::set<std::string>{"order", "sheet"}));
+
+  std::filesystem::remove(order);
+  EXPECT_EQ(WriteWholeFile(PathFromHost(order), "new"), FileError::kNone);
+  EXPECT_EQ(ReadWholeFile(PathFromHost(sheet)), "sheet") << "another file that looks the same";
+  EXPECT_TRUE(std::filesystem::exists(order));
+
+  std::ofstream(root + "\u0434.txt") << "letter";
+  std::ofstream(root + "?.txt") << "question";
+  EXPECT_EQ(ReadWholeFile(PathFromHost(root + "\u0434.txt")), "letter");
+  EXPECT_EQ(ReadWholeFile(PathFromHost(root + "?.txt")), "question");
+
+  const std::string folder = root + "\u0434\u0430";
+  std::filesystem::create_directory(root + "\u043D\u0435");
+  std::filesystem::create_directories(folder + "/Data");
+  EXPECT_EQ(HostPath(PathFromHost(folder + "/Data") + "\\New"), folder + "/Data/New");
 }
 
 TEST(Paths, LeadNowhereFromOtherDrivesServersAndCutTexts) {
