@@ -116,7 +116,8 @@ void LkBackgrnd::ReloadPrefs() {
 // False when somebody has stopped it.
 bool LkBackgrnd::CheckMailAlt() {
   const SelectionList entries = std::exchange(selectedEntries_, {});
-  if (AccountDesc* account = user_.Account()) account->SelectForCheck(entries);
+  if (!isLoggedIn_) return false;
+  user_.Account()->SelectForCheck(entries);
   bool isWhole = false;
   RunOnline([&] { isWhole = actions_.CheckAllMail(Pop3Mode::kCheck); });
   return isWhole;
@@ -124,7 +125,8 @@ bool LkBackgrnd::CheckMailAlt() {
 
 void LkBackgrnd::SendMailNow() {
   const SelectionList entries = std::exchange(selectedEntries_, {});
-  if (AccountDesc* account = user_.Account()) account->SelectForSend(entries);
+  if (!isLoggedIn_) return;
+  user_.Account()->SelectForSend(entries);
   SendPendingMail();
 }
 
@@ -136,7 +138,6 @@ void LkBackgrnd::SendPendingMail() {
 
 // Who works offline is online only for as long as the transfer takes, unless he changes that meanwhile.
 void LkBackgrnd::RunOnline(const std::function<void()>& transfer) {
-  if (!isLoggedIn_) return;
   if (isOnline_) return transfer();
   SetOnline(true);
   isOnlineForTransfer_ = true;
@@ -167,9 +168,8 @@ void LkBackgrnd::CheckAndSendSelected() {
 bool LkBackgrnd::TakeSelection() {
   if (!blocks_.selection.Event().Wait(std::chrono::milliseconds(0))) return false;
   std::optional<SelectionList> selection = ReadSelection(blocks_.selection);
-  if (!selection) return false;
+  if (!selection || !isLoggedIn_) return false;
   user_.BuildFolderTable();
-  if (!user_.Account()) return false;
   selectedEntries_ = std::move(*selection);
   return true;
 }

@@ -60,8 +60,8 @@ void LkBackgrnd::LoginUser() {
 
 // What is under way comes to its end, but nothing more of the user's begins.
 void LkBackgrnd::LogOut() {
-  SetOnline(false);
   isLoggedIn_ = false;
+  SetOnline(false);
   deferred_ &= ~(kDeferredCheck | kDeferredSend);
   if (AccountDesc* account = user_.Account()) account->ClearPendingChecks(true);
   if (!actions_.IsBusy()) HangUp();  // what was put off may have kept the line

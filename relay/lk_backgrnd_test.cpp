@@ -138,6 +138,31 @@ TEST_F(RelayTest, DoesNothingMoreForAUserWhoHasLoggedOut) {
   }
 }
 
+// Neither then nor when he comes back.
+TEST_F(RelayTest, DoesNothingThatIsAskedForWhileNobodyIsLoggedIn) {
+  const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer second(Pop3Server({}, "+OK\r\n", {}));
+  account_.popPort = static_cast<int16_t>(first.Port());
+  AccountRecord other = account_;
+  other.id = 7;
+  other.popPort = static_cast<int16_t>(second.Port());
+  ann_.accounts.otherAccounts = {other};
+  ann_.system.workOnline = false;
+  Run([&](DesktopClient& client) {
+    client.Ask(RelayCommand::kLogOut);
+    ChooseInMenu(MenuCommand::kWorkOnline);
+    client.Ask(RelayCommand::kCheckMail);
+    client.WriteSelection({"7/"});
+    client.Ask(RelayCommand::kCheckSelected);
+    EXPECT_FALSE(client.WaitUntil([&] { return first.Connections() > 0; }, 3 * NewMailNotice::kTick));
+    client.Ask(RelayCommand::kLogIn);
+    client.WriteSelection({"0/inbox"});
+    client.Ask(RelayCommand::kCheckSelected);
+  });
+  EXPECT_EQ(first.Connections(), 1);
+  EXPECT_EQ(second.Connections(), 0);
+}
+
 TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   std::promise<void> mayGoOn;
   const ScriptedServer server(Pop3Server(kOneMail, "+OK\r\n", {{"USER", [&](ServerTalk& talk) {

@@ -124,6 +124,7 @@ void LkBackgrnd::OnTrayNotify(uint32_t mouseMessage) {
 }
 
 void LkBackgrnd::OnWorkOnline() {
+  if (!isLoggedIn_) return;  // the menu was open when he left
   switch (MenuState()) {
     case OnlineMenuState::kOffline:
       SetOnline(true);
