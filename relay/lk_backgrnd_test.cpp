@@ -582,6 +582,30 @@ TEST_F(RelayTest, ChecksWhenItIsTimeAndOnlyOnce) {
   });
 }
 
+// The check of the folder, which is asked for at the login, isn't one of the inbox.
+TEST_F(RelayTest, ChecksAnInboxWhenItIsDueThoughOneOfItsFoldersWasJustChecked) {
+  std::atomic<int> inboxChecks = 0;
+  std::atomic<int> folderChecks = 0;
+  const ScriptedServer server([&](ServerTalk& talk) {
+    ++inboxChecks;
+    const auto select = [&](ServerTalk& session) {
+      --inboxChecks;
+      ++folderChecks;
+      session.Say("+OK\r\n");
+    };
+    Pop3Server({}, "+OK\r\n", {{"XSEL", select}})(talk);
+  });
+  account_.popPort = static_cast<int16_t>(server.Port());
+  account_.checkWithAll = false;
+  account_.periodicCheck = true;
+  account_.subMailboxes = {{.id = "F1", .name = "news", .subscribed = true, .checkWithAll = true}};
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return folderChecks == 2; }, kPatience));
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_EQ(inboxChecks, 1);
+  });
+}
+
 // One account is due every 5 minutes, one every 15, and one has no times of its own.
 TEST_F(RelayTest, ChecksAnAccountWithAnIntervalOnlyWhenItIsDue) {
   FakeClock clock(1'800'000'000'000);

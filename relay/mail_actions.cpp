@@ -108,13 +108,17 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
   return !wasAborted_;
 }
 
-// Each account has a server of its own, so the failure of one doesn't end the checks of the others.
+// Each account has a server of its own, so the failure of one doesn't end the checks of the others. What is
+// asked for after an account's turn counts for the next check.
 void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode) {
   const AccountDesc* top = user_.FindAccount(accountKey);
-  const bool wasPending = top && top->IsCheckPending();
+  const bool isInboxPending = top && top->checkPending;
   CheckMailboxes(accountKey, mode);
   std::vector<std::string> keys;
-  if (const AccountDesc* account = user_.FindAccount(accountKey)) {
+  if (AccountDesc* account = user_.FindAccount(accountKey)) {
+    for (int i = 0; i < account->SubMailboxCount(); ++i) account->SubMailbox(i)->MarkChecked(false);
+    // A check of the folders alone doesn't put off that of the inbox.
+    if (isInboxPending) account->MarkChecked(false);
     for (int i = 0; i < account->SubAccountCount(); ++i) keys.push_back(account->SubAccount(i)->key);
   }
   for (const std::string& key : keys) {
@@ -126,8 +130,6 @@ void MailActions::CheckAccountTree(const std::string& accountKey, Pop3Mode mode)
       CheckAccountTree(key, mode);
     }
   }
-  AccountDesc* account = user_.FindAccount(accountKey);
-  if (account && wasPending) account->MarkChecked(true);
 }
 
 // The account's own inbox, then its server folders, until one fails.
