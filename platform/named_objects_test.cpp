@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/message_queue.h"
 #include "platform/paths.h"
 #include "platform/peer_process_test_support.h"
 #include "platform/windows.h"
@@ -97,6 +98,25 @@ TEST(NamedObjects, AProgramLivesOnWithoutTheirFolder) {
   EXPECT_FALSE(NamedMutex::Create("mutex"));
   DestroyWindow(later);
   DestroyWindow(before);
+}
+
+TEST(NamedObjects, AProgramStartsWithoutTheirFolder) {
+  TemporaryHome home;
+  home.Write("Run", "a file");
+  uint32_t got = 0;
+  const WindowHandle window = CreateMessageWindow(
+      "", "", [&got](WindowHandle, uint32_t message, uint32_t, uint32_t) { return got = message; });
+  ASSERT_NE(window, kNoWindow);
+  EXPECT_TRUE(PostMessage(window, kWmUser, 0, 0));
+  DispatchMessage(PeekMessage(Peek::kRemove).value());
+  EXPECT_EQ(got, kWmUser);
+  EXPECT_TRUE(DestroyWindow(window));
+
+  std::filesystem::remove(HostPath(home.Path("Run")));
+  const WindowHandle later =
+      CreateMessageWindow("later", "", [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; });
+  EXPECT_EQ(FindWindow("later", ""), later);
+  DestroyWindow(later);
 }
 
 TEST(NamedObjects, StayWhenSomebodyLeavesWhoseFolderIsGone) {

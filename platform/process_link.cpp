@@ -176,7 +176,7 @@ ProcessLink::ProcessLink() : epoll_(epoll_create1(EPOLL_CLOEXEC)) {
 
 void ProcessLink::Listen(const std::string& path) {
   std::lock_guard lock(mutex_);
-  if (listeningAt_ == path) return;
+  if (path.empty() || listeningAt_ == path) return;
   listener_ = NewSocket();
   // What lies there belongs to a process that is gone: this one holds its place now.
   unlink(path.c_str());

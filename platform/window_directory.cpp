@@ -92,7 +92,13 @@ std::string WindowDirectory::TakePlace() {
   const bool hasWindows = std::any_of(records_.begin(), records_.end(),
                                       [](const WindowRecord& record) { return record.isOpen != 0; });
   // Windows stay where they are, even when the folder is gone.
-  const std::string folder = hasWindows ? folder_ : RuntimeFolder();
+  const std::string folder = hasWindows ? folder_ : FindRuntimeFolder();
+  if (folder.empty()) {
+    folder_.clear();
+    file_ = OwnedDescriptor();
+    place_ = 0;
+    return "";
+  }
   if (place_ == 0 || folder != folder_) {
     folder_ = folder;
     uint32_t place = 1;
@@ -153,7 +159,7 @@ WindowRecord* WindowDirectory::Find(WindowHandle window) {
 
 void WindowDirectory::Publish(const WindowRecord& record) {
   const off_t position = (&record - records_.data()) * static_cast<off_t>(sizeof record);
-  // On a full disk other programs don't see the window; within this one it still works.
+  // On a full disk, or without a file, other programs don't see the window; within this one it still works.
   [[maybe_unused]] ssize_t written = pwrite(file_, &record, sizeof record, position);
 }
 

@@ -37,7 +37,8 @@ class WindowDirectory {
   static WindowDirectory& Get();
 
   // Takes a place for this process when it has none, or has one in another folder but no windows there.
-  // Answers the path of the socket on which the process takes messages.
+  // Answers the path of the socket on which the process takes messages; an empty one when the user has no
+  // folder for that. Then the process alone knows its windows.
   std::string TakePlace();
 
   WindowHandle Add(std::string_view className, std::string_view title);

@@ -8,6 +8,7 @@
 #include "net/ras_handler.h"
 #include "platform/message_queue.h"
 #include "platform/named_objects.h"
+#include "platform/paths.h"
 #include "platform/windows.h"
 #include "relay/guards.h"
 #include "relay/relay_texts.h"
@@ -171,6 +172,7 @@ void LkBackgrnd::HangUp() {
 }
 
 int AppMain() {
+  RuntimeFolder();  // without it, nobody could tell whether another relay runs
   const auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
   if (instance && instance->Existed()) {
     MessageBox(kNoWindow, LoadString(RelayText::kAlreadyRunning), LoadString(RelayText::kErrorTitle),
