@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <map>
 
 #include "platform/message_queue.h"
@@ -67,12 +68,13 @@ class Sockets : public testing::Test {
 };
 
 TEST_F(Sockets, TellEachEventOnceAndTheCloseAfterTheLastByteUnderAThousandConnections) {
-  constexpr int kClients = 1000;
   constexpr int kSize = 2500;
   rlimit files;
   getrlimit(RLIMIT_NOFILE, &files);
   files.rlim_cur = files.rlim_max;
   setrlimit(RLIMIT_NOFILE, &files);
+  // Both ends of a connection are in this process, which has some other files too.
+  const rlim_t clients = std::min<rlim_t>(1000, files.rlim_max / 2 - 50);
 
   std::map<SocketHandle, int> received;
   std::vector<char> buffer(1000, 'x');
@@ -99,7 +101,7 @@ TEST_F(Sockets, TellEachEventOnceAndTheCloseAfterTheLastByteUnderAThousandConnec
     }
   };
   ASSERT_TRUE(SelectSocketEvents(listener_, window_, kWmUser, kSocketAccept | kSocketClose));
-  for (int i = 0; i < kClients; ++i) received[Connect(LocalPort(listener_))] = 0;
+  for (rlim_t i = 0; i < clients; ++i) received[Connect(LocalPort(listener_))] = 0;
 
   PumpUntil([&] {
     return std::all_of(received.begin(), received.end(), [&](const auto& client) {

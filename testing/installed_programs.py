@@ -5,6 +5,7 @@ order with the user's session; the libraries load and answer.
     installed_programs.py BUILD-FOLDER
 """
 
+import contextlib
 import ctypes
 import os
 import pathlib
@@ -24,11 +25,17 @@ def running(folder):
     for process in pathlib.Path("/proc").glob("[0-9]*"):
         try:
             program = (process / "exe").readlink()
+            state = (process / "stat").read_text().rsplit(")", 1)[1].split()[0]
         except OSError:  # it has ended, or isn't ours
             continue
-        if program.parent == folder and (process / "stat").read_text().rsplit(")", 1)[1].split()[0] != "Z":
+        if program.parent == folder and state != "Z":
             found[int(process.name)] = program.name
     return found
+
+
+def tell(process, number):
+    with contextlib.suppress(ProcessLookupError):  # it has ended meanwhile
+        os.kill(process, number)
 
 
 def try_programs(folder):
@@ -39,18 +46,20 @@ def try_programs(folder):
         missing = set(names) - set(running(folder).values())
         if missing:
             sys.exit(f"Not running: {', '.join(missing)}.")
-        for process in running(folder):
-            os.kill(process, signal.SIGTERM)
         end = time.monotonic() + TIME_TO_END
-        while running(folder):
+        told = set()
+        while left := running(folder):
             if time.monotonic() > end:
-                sys.exit(f"Not ended with the session: {', '.join(running(folder).values())}.")
+                sys.exit(f"Not ended with the session: {', '.join(left.values())}.")
+            for process in left.keys() - told:  # one may have started another just now
+                tell(process, signal.SIGTERM)
+            told |= left.keys()
             time.sleep(0.1)
         for name, process in zip(names, started):
             print(f"{name} starts, and ends with exit code {process.wait()}.")
     finally:
         for process in running(folder):
-            os.kill(process, signal.SIGKILL)
+            tell(process, signal.SIGKILL)
 
 
 def try_libraries(folder):

@@ -22,6 +22,7 @@ from aiosmtpd.controller import Controller
 
 USERS = ["ann", "bob"]
 PASSWORD = "secret"
+PATIENCE = 60  # seconds, for servers that start on a busy machine
 
 CONFIG = """
 base_dir = {folder}/run
@@ -72,10 +73,12 @@ service lmtp {{
 """
 
 
-def free_port():
-    with socket.socket() as probe:
-        probe.bind(("127.0.0.1", 0))
-        return probe.getsockname()[1]
+def reserve_port():
+    """A socket whose port nobody else gets as long as it lives. Servers can listen there: they reuse addresses."""
+    holder = socket.socket()
+    holder.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
+    holder.bind(("127.0.0.1", 0))
+    return holder
 
 
 def accounts():
@@ -99,7 +102,7 @@ def start_dovecot(folder, pop_port):
     with open(folder + "/dovecot.conf", "w") as config:
         config.write(CONFIG.format(folder=folder, pop_port=pop_port, **who))
     return subprocess.Popen(["/usr/sbin/dovecot", "-F", "-c", folder + "/dovecot.conf"],
-                            stdin=subprocess.DEVNULL)
+                            stdin=subprocess.DEVNULL, start_new_session=True)
 
 
 class HandToDovecot:
@@ -114,7 +117,8 @@ class HandToDovecot:
 
 
 def wait_for(port, server):
-    for _ in range(300):
+    end = time.monotonic() + PATIENCE
+    while time.monotonic() < end:
         if server.poll() is not None:
             sys.exit("dovecot ended: see its log")
         try:
@@ -129,18 +133,20 @@ def wait_for(port, server):
 
 def main():
     folder = os.path.abspath(sys.argv[1])
-    pop_port = free_port()
+    os.umask(0o022)  # the servers' own users read what is made here
+    reserved = [reserve_port(), reserve_port()]
+    pop_port, smtp_port = (holder.getsockname()[1] for holder in reserved)
     signal.signal(signal.SIGTERM, lambda *_: sys.exit())
     dovecot = start_dovecot(folder, pop_port)
-    smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=free_port())
+    smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=smtp_port, ready_timeout=PATIENCE)
     try:
         wait_for(pop_port, dovecot)
         smtp.start()
-        print(pop_port, smtp.port, flush=True)
+        print(pop_port, smtp_port, flush=True)
         sys.stdin.read()
         smtp.stop()
     finally:
-        dovecot.terminate()
+        os.killpg(dovecot.pid, signal.SIGKILL)  # its own way to end takes a second
         dovecot.wait()
 
 
