@@ -1,5 +1,6 @@
 #include "platform/desktop/window_presence.h"
 
+#include <QApplication>
 #include <QEvent>
 
 #include "platform/text_tables.h"
@@ -30,8 +31,7 @@ bool WindowPresence::eventFilter(QObject* watched, QEvent* event) {
 uint32_t WindowPresence::OnMessage(uint32_t message, uint32_t wParam, uint32_t lParam) {
   switch (message) {
     case kWmActivate:
-      widget_.raise();
-      widget_.activateWindow();
+      ComeForward();
       return 0;
     case kWmClose:
       widget_.close();
@@ -42,6 +42,19 @@ uint32_t WindowPresence::OnMessage(uint32_t message, uint32_t wParam, uint32_t l
     default:
       return DefWindowProc(window_, message, wParam, lParam);
   }
+}
+
+void WindowPresence::ComeForward() {
+  // Wayland leaves a window where it is, and doesn't tell whether it is minimized. One that is new comes to
+  // the front; but a question about it would lose its place above it.
+  const bool isStuck = QGuiApplication::platformName().startsWith("wayland") && widget_.isVisible() &&
+                       !widget_.isActiveWindow() && !QApplication::activeModalWidget();
+  if (isStuck) {
+    widget_.hide();
+    widget_.show();
+  }
+  widget_.raise();
+  widget_.activateWindow();
 }
 
 void WindowPresence::Obey(Show show) {

@@ -22,6 +22,7 @@ class WindowPresence : public QObject {
 
  private:
   uint32_t OnMessage(uint32_t message, uint32_t wParam, uint32_t lParam);
+  void ComeForward();
   void Obey(Show show);
   Show CurrentShow() const;
 
