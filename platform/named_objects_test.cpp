@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/files.h"
 #include "platform/message_queue.h"
 #include "platform/paths.h"
 #include "platform/peer_process_test_support.h"
@@ -102,6 +103,9 @@ TEST(NamedObjects, AProgramLivesOnWithoutTheirFolder) {
 
 TEST(NamedObjects, AProgramStartsWithoutTheirFolder) {
   TemporaryHome home;
+  const auto ignore = [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; };
+  DestroyWindow(CreateMessageWindow("", "", ignore));
+  std::filesystem::remove_all(HostPath(home.Path("Run")));
   home.Write("Run", "a file");
   uint32_t got = 0;
   const WindowHandle window = CreateMessageWindow(
@@ -113,9 +117,9 @@ TEST(NamedObjects, AProgramStartsWithoutTheirFolder) {
   EXPECT_TRUE(DestroyWindow(window));
 
   std::filesystem::remove(HostPath(home.Path("Run")));
-  const WindowHandle later =
-      CreateMessageWindow("later", "", [](WindowHandle, uint32_t, uint32_t, uint32_t) { return 0u; });
+  const WindowHandle later = CreateMessageWindow("later", "", ignore);
   EXPECT_EQ(FindWindow("later", ""), later);
+  EXPECT_TRUE(FileExists(home.Path("Run\\messages-1"))) << "others can reach it, too";
   DestroyWindow(later);
 }
 

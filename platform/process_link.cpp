@@ -176,8 +176,10 @@ ProcessLink::ProcessLink() : epoll_(epoll_create1(EPOLL_CLOEXEC)) {
 
 void ProcessLink::Listen(const std::string& path) {
   std::lock_guard lock(mutex_);
-  if (path.empty() || listeningAt_ == path) return;
-  listener_ = NewSocket();
+  if (listeningAt_ == path) return;
+  listeningAt_.clear();
+  listener_ = path.empty() ? OwnedDescriptor() : NewSocket();
+  if (path.empty()) return;
   // What lies there belongs to a process that is gone: this one holds its place now.
   unlink(path.c_str());
   SocketAddress address(path);

@@ -17,7 +17,7 @@ class ProcessLink {
  public:
   static ProcessLink& Get();
 
-  // Makes this process reachable at a socket, before it has its first window. An empty path changes nothing.
+  // Makes this process reachable at a socket, before it has its first window. With an empty path, no longer.
   void Listen(const std::string& path);
 
   // `path` is the socket of the window's process. False when nobody listens there. A message with `answer` is
