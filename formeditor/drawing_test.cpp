@@ -71,6 +71,21 @@ TEST_F(DrawingTest, LabelsCanBeReadOnAPicture) {
   for (const QRect& bounds : labels) EXPECT_EQ(onBlack.copy(bounds), onPage.copy(bounds));
 }
 
+// What is seen already moves along when the page scrolls, and only the rest is painted.
+TEST_F(DrawingTest, TheBorderOfASelectedFieldScrollsWithThePage) {
+  const ObjectTracker tracker = Add<CEditText>(form_, {20, 20, 100, 40}).GetTracker();
+  const auto paintAt = [&](const QPoint& corner) {
+    QImage image(kPage.size(), QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.translate(corner);
+    tracker.Draw(painter);
+    painter.end();
+    return image.copy(QRect(corner, QSize(130, 70)));
+  };
+  EXPECT_EQ(paintAt({3, 1}), paintAt({0, 0}));
+}
+
 TEST_F(DrawingTest, ClosedShapesHideWhatLiesUnderThem) {
   Add<CStaticText>(form_, {20, 20, 60, 20}).SetText("hidden");
   CBaseObject* const shape = &Add<CRectangleShape>(form_, {10, 10, 100, 60});

@@ -46,8 +46,9 @@ void ObjectTracker::Draw(QPainter& painter) const {
   if (border_ == TrackerBorder::kHatched) {
     const QRegion border = QRegion(GetTrueRect()) - bounds_;
     // In pixels of the screen: enlarging the pattern would take longer than all else.
+    const QTransform& device = painter.deviceTransform();
     QBrush hatching(kTrackerColor, Qt::BDiagPattern);
-    hatching.setTransform(painter.deviceTransform().inverted());
+    hatching.setTransform(QTransform::fromScale(1 / device.m11(), 1 / device.m22()));
     for (const QRect& side : border) painter.fillRect(side, hatching);
   } else {
     painter.setPen(QPen(kTrackerColor, 0, Qt::DotLine));
