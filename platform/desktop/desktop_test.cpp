@@ -232,6 +232,11 @@ TEST_F(DesktopTest, AWindowOnTheScreenCanBeFoundRestoredAndClosed) {
   PumpUntil([&] { return !widget.isMinimized(); });
   EXPECT_TRUE(widget.isVisible());
   EXPECT_FALSE(IsIconic(found));
+  widget.showMaximized();
+  widget.showMinimized();
+  ShowWindow(found, Show::kRestore);
+  PumpUntil([&] { return !widget.isMinimized(); });
+  EXPECT_TRUE(widget.isMaximized()) << "as it was before";
   PostMessage(found, kWmClose, 0, 0);
   PumpUntil([&] { return !widget.isVisible(); });
   EXPECT_FALSE(IsWindowVisible(found));

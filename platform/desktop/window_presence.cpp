@@ -61,7 +61,10 @@ void WindowPresence::Obey(Show show) {
   const Show wanted = show == Show::kRestore ? Show::kNormal : show;
   if (wanted == CurrentShow()) return;
   if (wanted == Show::kHide) widget_.hide();
-  if (wanted == Show::kNormal) widget_.showNormal();
+  if (wanted == Show::kNormal) {
+    widget_.setWindowState(widget_.windowState() & ~Qt::WindowMinimized);  // it may have been maximized
+    widget_.show();
+  }
   if (wanted == Show::kMinimize) widget_.showMinimized();
 }
 
