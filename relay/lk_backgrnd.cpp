@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <cstdlib>
+#include <exception>
 #include <utility>
 
 #include "foundation/mac_date.h"
@@ -172,7 +173,13 @@ void LkBackgrnd::HangUp() {
 }
 
 int AppMain() {
-  RuntimeFolder();  // without it, nobody could tell whether another relay runs
+  try {
+    RuntimeFolder();  // without it, nobody could tell whether another relay runs
+  } catch (const std::exception& error) {
+    MessageBox(kNoWindow, LoadString(RelayText::kCantInitialize) + "\n\n" + error.what(),
+               LoadString(RelayText::kProgramName), kBoxIconExclamation);
+    return 1;
+  }
   const auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
   if (instance && instance->Existed()) {
     MessageBox(kNoWindow, LoadString(RelayText::kAlreadyRunning), LoadString(RelayText::kErrorTitle),

@@ -830,6 +830,14 @@ TEST(AppMain, RunsOnce) {
   EXPECT_EQ(AppMain(), 1);
 }
 
+TEST(AppMain, EndsWhenItCannotMeetOtherPrograms) {
+  const TemporaryHome home;
+  home.Write("Run", "a file in the place of the folder");
+  ScriptedBoxes boxes;
+  boxes.Expect("Error initializing Larkspire", kAnswerOk);
+  EXPECT_EQ(AppMain(), 1);
+}
+
 TEST(AppMain, EndsWhenThereIsNoDesktopClientToStart) {
   const TemporaryHome home;
   ScriptedBoxes boxes;
