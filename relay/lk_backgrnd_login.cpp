@@ -43,6 +43,8 @@ void LkBackgrnd::LoginUser() {
   // A log-off that waits for the end of a transfer was meant for the user before.
   if (TakeDeferred(kDeferredLogOut)) AcknowledgeNotification();
   const std::string user = AskClientForLoggedUser();
+  // So were the transfers that wait for it.
+  if (CopyLoggedUserName() != user) deferred_ &= ~(kDeferredCheck | kDeferredSend);
   SetLoggedUserName(std::string_view(user));
   if (user.empty() || !LoadUser()) {
     LkPrefsData::Destroy();

@@ -190,6 +190,36 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
   EXPECT_EQ(ReadMailFolder(bob.MailFolder("Inbox")).size(), 0u);
 }
 
+// What ann has asked for is nothing for bob, who works offline.
+TEST_F(RelayTest, DropsWhatWasToFollowWhenSomebodyElseLogsIn) {
+  std::promise<void> mayGoOn;
+  const std::shared_future<void> goOn = mayGoOn.get_future().share();
+  const ScriptedServer pop([&](ServerTalk& talk) {
+    goOn.wait();
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  });
+  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  ClientUser bob("bob");
+  bob.accounts.mainAccount.popPort = account_.popPort;
+  bob.accounts.mainAccount.smtpPort = static_cast<int16_t>(smtp.Port());
+  bob.system.workOnline = false;
+  bob.Save();
+  PutIntoOutbox(bob.MailFolder("Outbox"),
+                {.sender = {"Bob", "bob@lark.example"}, .recipients = {{"Ann", "ann@lark.example"}}});
+  Run([&](DesktopClient& client) {
+    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+    client.Ask(RelayCommand::kCheckAndSend);
+    client.SetUser("bob");
+    client.Tell(RelayCommand::kLogIn);
+    EXPECT_TRUE(client.WaitForLogin(kPatience));
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+  });
+  EXPECT_EQ(pop.Connections(), 1);
+  EXPECT_EQ(smtp.Connections(), 0);
+}
+
 // The relay still waits for a file that the client holds.
 TEST_F(RelayTest, DoesNothingForAUserWhoLogsOutDuringHisLogin) {
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));

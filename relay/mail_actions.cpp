@@ -8,6 +8,7 @@
 #include "net/ras_handler.h"
 #include "platform/desktop/display_text.h"
 #include "platform/files.h"
+#include "prefs/pref_store.h"
 #include "relay/guards.h"
 #include "relay/relay_texts.h"
 #include "relay/relay_user.h"
@@ -96,6 +97,7 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
     observer_.DeferCheck();
     return true;
   }
+  const PString user = CopyLoggedUserName();
   {
     const ScopedValue busy(isBusy_, true);
     wasAborted_ = false;
@@ -105,7 +107,7 @@ bool MailActions::CheckAllMail(Pop3Mode mode) {
     RasHandler::Instance().HangUpIfWanted(platformData_);
   }
   EndTransfer();
-  return !wasAborted_;
+  return !wasAborted_ && CopyLoggedUserName() == user;
 }
 
 // Each account has a server of its own, so the failure of one doesn't end the checks of the others. What is

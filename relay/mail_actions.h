@@ -55,8 +55,8 @@ class MailActions {
 
   bool IsBusy() const { return isBusy_; }
 
-  // In the middle of a transfer both are put off. False when somebody has stopped the check: then nothing
-  // more is wanted.
+  // In the middle of a transfer both are put off. False when somebody has stopped the check, or somebody else
+  // has logged in: then nothing more is wanted.
   bool CheckAllMail(Pop3Mode mode);
   void SendAllMail();
 
