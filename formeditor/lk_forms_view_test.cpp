@@ -238,6 +238,20 @@ TEST_F(FormsViewTest, AFieldTakesItsTextWhereItStands) {
   EXPECT_EQ(View().verticalScrollBar()->value(), 0);
 }
 
+TEST_F(FormsViewTest, WhatIsPastedPushesNothingOutOfAField) {
+  auto& field = dynamic_cast<CEditText&>(Draw(Command::kEditTextTool, {100, 300, 200, 40}));
+  const std::string before = "one\r\ntwo\r\n" + std::string(240, 'x');
+  field.SetText(before);
+  Click({150, 310});
+  Press(Qt::Key_Home, Qt::ControlModifier);
+  QApplication::clipboard()->setText("12\n3456");
+  Press(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(field.GetText(), "12\r\n3" + before) << "as much as fits";
+  Press(Qt::Key_Backspace);
+  Type("45");
+  EXPECT_EQ(field.GetText(), "12\r\n4" + before) << "the caret stands behind it";
+}
+
 TEST_F(FormsViewTest, ATextStaysInPlaceWhileItIsWritten) {
   Draw(Command::kEditTextTool, {100, 300, 140, 60});
   Click({150, 310});

@@ -1,7 +1,6 @@
 #include "formeditor/typed_text.h"
 
 #include <QScrollBar>
-#include <QTextCursor>
 #include <QValidator>
 #include <algorithm>
 
@@ -51,10 +50,6 @@ void TakeFormTextOnly(QLineEdit& field) { field.setValidator(new FormTextValidat
 
 FormTextEdit::FormTextEdit(QWidget* parent) : QPlainTextEdit(parent) {
   setTabChangesFocus(true);
-  connect(document(), &QTextDocument::contentsChange, [this](int position, int, int added) {
-    changedAt_ = position;
-    added_ = added;
-  });
   connect(this, &QPlainTextEdit::textChanged, [this] { OnTextChanged(); });
   // Lines end at the field's edge, but for the blank behind them: Qt would move the whole text to show it.
   connect(horizontalScrollBar(), &QScrollBar::valueChanged, [this] { horizontalScrollBar()->setValue(0); });
@@ -64,6 +59,7 @@ void FormTextEdit::SetText(std::string_view formText) {
   if (Text() == formText) return;
   isSetting_ = true;
   setPlainText(FieldText(formText));
+  before_ = toPlainText();
   isSetting_ = false;
 }
 
@@ -72,15 +68,26 @@ void FormTextEdit::TakeFocus() {
   selectAll();
 }
 
+// It ends at the caret. Qt's own report of a change may take in what stood beside it before.
+QTextCursor FormTextEdit::SelectWhatCame() const {
+  const QString text = toPlainText();
+  const QStringView behind = QStringView(text).mid(textCursor().position());
+  const auto kept =
+      std::mismatch(behind.rbegin(), behind.rend(), before_.rbegin(), before_.rend()).first - behind.rbegin();
+  const auto end = text.end() - kept;
+  const auto start = std::mismatch(text.begin(), end, before_.begin(), before_.end() - kept).first;
+  QTextCursor cursor(document());
+  cursor.setPosition(static_cast<int>(start - text.begin()));
+  cursor.setPosition(static_cast<int>(end - text.begin()), QTextCursor::KeepAnchor);
+  return cursor;
+}
+
 // However the characters came (keys, an input method, the clipboard, the mouse): of what came, the form keeps
 // what it can hold.
 void FormTextEdit::OnTextChanged() {
   if (isSetting_) return;
   isSetting_ = true;
-  QTextCursor cursor(document());
-  cursor.setPosition(changedAt_);
-  cursor.setPosition(std::min(changedAt_ + added_, document()->characterCount() - 1),
-                     QTextCursor::KeepAnchor);
+  QTextCursor cursor = SelectWhatCame();
   const QString typed = cursor.selectedText().replace(QChar::ParagraphSeparator, '\n');
   const size_t others = Text().size() - FormText(typed).size();
   const QString kept =
@@ -90,6 +97,7 @@ void FormTextEdit::OnTextChanged() {
     cursor.insertText(kept);
     cursor.endEditBlock();
   }
+  before_ = toPlainText();
   isSetting_ = false;
   if (onEdit) onEdit();
 }

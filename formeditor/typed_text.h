@@ -2,6 +2,7 @@
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTextCursor>
 #include <functional>
 #include <string>
 
@@ -32,9 +33,9 @@ class FormTextEdit : public QPlainTextEdit {
 
  private:
   void OnTextChanged();
+  QTextCursor SelectWhatCame() const;
 
-  int changedAt_ = 0;
-  int added_ = 0;
+  QString before_;  // the text before the last change
   bool isSetting_ = false;
 };
 
