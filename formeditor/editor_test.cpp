@@ -352,7 +352,7 @@ TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
     boxes_.Expect("Save changes to Form1?", answer);
     const size_t boxes = boxes_.Seen().size();
     raise(SIGTERM);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return boxes_.Seen().size() > boxes; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return boxes_.Seen().size() > boxes; }, kPatience));
   }
   EXPECT_EQ(desktop_.Run(), 0);
   EXPECT_FALSE(Frame().isVisible());

@@ -27,9 +27,11 @@ inline void AddMailUser(const char* folder, std::string_view first, std::string_
 // The whole editor with one new form, used by mouse and keys. Points are in form units.
 class EditorTest : public testing::Test {
  protected:
+  static constexpr int kPatience = 60000;  // milliseconds, where a moment is enough on an idle machine
+
   EditorTest() {
     EXPECT_TRUE(editor_.InitInstance({}));
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&Frame()));
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&Frame(), kPatience));
   }
 
   CMainFrame& Frame() { return editor_.GetMainFrame(); }
@@ -60,7 +62,7 @@ class EditorTest : public testing::Test {
   // The dialog has the keys when it is used.
   void ExpectDialog(const ScriptedDialogs::Step& use) {
     dialogs_.Expect([use](QDialog& dialog) {
-      EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+      EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog, kPatience));
       use(dialog);
     });
   }
@@ -82,7 +84,7 @@ class EditorTest : public testing::Test {
   // A desktop gives the focus back when a dialog closes.
   QWidget* Focus() {
     if (!QApplication::focusWidget()) Frame().activateWindow();
-    EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::focusWidget() != nullptr; }));
+    EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::focusWidget() != nullptr; }, kPatience));
     return QApplication::focusWidget();
   }
 

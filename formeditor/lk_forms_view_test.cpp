@@ -437,7 +437,7 @@ TEST_F(FormsViewTest, ThePropertiesComeBackWhereTheUserHasPutThem) {
   CPropertySheetFrame& window = *Frame().GetPropertiesWindow();
   const QPoint centre = window.pos();
   window.windowHandle()->setPosition(window.windowHandle()->position() + QPoint(50, 30));
-  ASSERT_TRUE(QTest::qWaitFor([&] { return window.pos() != centre; }));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return window.pos() != centre; }, kPatience));
   const QPoint place = window.pos();
   window.close();
   Choose(Command::kProperties);
@@ -447,7 +447,8 @@ TEST_F(FormsViewTest, ThePropertiesComeBackWhereTheUserHasPutThem) {
 TEST_F(FormsViewTest, ALabelGetsItsTextRightAfterADoubleClick) {
   auto& label = dynamic_cast<CStaticText&>(Draw(Command::kStaticTextTool, {100, 300, 200, 20}));
   QTest::mouseDClick(View().widget(), Qt::LeftButton, {}, QPoint(130, 326));
-  ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == Frame().GetPropertiesWindow(); }));
+  ASSERT_TRUE(QTest::qWaitFor(
+      [&] { return QApplication::activeWindow() == Frame().GetPropertiesWindow(); }, kPatience));
   Type("Subject:");
   EXPECT_EQ(label.GetText(), "Subject:");
 }
