@@ -447,8 +447,8 @@ TEST_F(FormsViewTest, ThePropertiesComeBackWhereTheUserHasPutThem) {
 TEST_F(FormsViewTest, ALabelGetsItsTextRightAfterADoubleClick) {
   auto& label = dynamic_cast<CStaticText&>(Draw(Command::kStaticTextTool, {100, 300, 200, 20}));
   QTest::mouseDClick(View().widget(), Qt::LeftButton, {}, QPoint(130, 326));
-  ASSERT_TRUE(QTest::qWaitFor(
-      [&] { return QApplication::activeWindow() == Frame().GetPropertiesWindow(); }, kPatience));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == Frame().GetPropertiesWindow(); },
+                              kPatience));
   Type("Subject:");
   EXPECT_EQ(label.GetText(), "Subject:");
 }

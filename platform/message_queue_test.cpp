@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <poll.h>
+#include <sys/time.h>
 
+#include <csignal>
 #include <future>
 #include <thread>
 
@@ -117,6 +119,14 @@ TEST_F(MessageQueue, AWaitWithNothingToDoUsesNoProcessorTime) {
   Message message;
   EXPECT_FALSE(GetMessage(message));
   DestroyWindow(window);
+}
+
+TEST_F(MessageQueue, ASignalDoesNotEndAWait) {
+  signal(SIGALRM, [](int) {});
+  const itimerval soon{{}, {0, 20'000}};
+  setitimer(ITIMER_REAL, &soon, nullptr);
+  EXPECT_FALSE(WaitMessage(milliseconds(100)));
+  signal(SIGALRM, SIG_DFL);
 }
 
 TEST_F(MessageQueue, ThreadsSendToEachOtherAtTheSameTimeWithoutHanging) {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <span>
 #include <system_error>
 #include <utility>
 
@@ -33,6 +34,19 @@ void Watch(int epoll, int descriptor, uint64_t what) {
   event.events = EPOLLIN;
   event.data.u64 = what;
   Checked(epoll_ctl(epoll, EPOLL_CTL_ADD, descriptor, &event), "message queue");
+}
+
+// How many events there are. A signal doesn't end the wait, nor does a process that was stopped and goes on.
+int AwaitEvents(int epoll, std::span<epoll_event> events, std::optional<std::chrono::milliseconds> limit) {
+  const auto start = std::chrono::steady_clock::now();
+  int timeout = limit ? static_cast<int>(std::clamp<int64_t>(limit->count(), 0, INT32_MAX)) : -1;
+  while (true) {
+    const int count = epoll_wait(epoll, events.data(), static_cast<int>(events.size()), timeout);
+    if (count >= 0 || errno != EINTR) return count;
+    const auto waited =
+        std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start);
+    if (limit) timeout = static_cast<int>(std::clamp<int64_t>((*limit - waited).count(), 0, INT32_MAX));
+  }
 }
 
 }  // namespace
@@ -161,9 +175,8 @@ void ThreadQueue::LookAround(std::optional<std::chrono::milliseconds> limit) {
     idleWaiter_(limit);
     limit = std::chrono::milliseconds(0);
   }
-  const int timeout = limit ? static_cast<int>(std::clamp<int64_t>(limit->count(), 0, INT32_MAX)) : -1;
   std::array<epoll_event, 64> events;
-  const int count = epoll_wait(epoll_, events.data(), static_cast<int>(events.size()), timeout);
+  const int count = AwaitEvents(epoll_, events, limit);
   if (isAsleep_) {
     std::lock_guard lock(mutex_);
     isAsleep_ = false;
