@@ -143,10 +143,7 @@ TEST_F(RelayTest, DoesNothingThatIsAskedForWhileNobodyIsLoggedIn) {
   const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
   const ScriptedServer second(Pop3Server({}, "+OK\r\n", {}));
   account_.popPort = static_cast<int16_t>(first.Port());
-  AccountRecord other = account_;
-  other.id = 7;
-  other.popPort = static_cast<int16_t>(second.Port());
-  ann_.accounts.otherAccounts = {other};
+  AddAccount().popPort = static_cast<int16_t>(second.Port());
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
     client.Ask(RelayCommand::kLogOut);
@@ -170,9 +167,7 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
                                                                   talk.Say("+OK\r\n");
                                                                 }}}));
   account_.popPort = static_cast<int16_t>(server.Port());
-  AccountRecord other = account_;
-  other.id = 7;
-  ann_.accounts.otherAccounts = {other};
+  AddAccount();
   ClientUser bob("bob");
   bob.system.workOnline = false;
   bob.Save();
@@ -250,8 +245,7 @@ TEST_F(RelayTest, StopsATransferAtOnceAndAllThatWasToFollow) {
   const ScriptedServer smtp([](ServerTalk& talk) { talk.StaySilent(); });
   account_.popPort = static_cast<int16_t>(pop.Port());
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
-  ann_.accounts.otherAccounts = {account_};
-  ann_.accounts.otherAccounts[0].id = 7;
+  AddAccount();
   ann_.Save();
   WriteToBob();
   Run([&](DesktopClient& client) {
@@ -505,8 +499,7 @@ TEST_F(RelayTest, DialsOnceForAllAccounts) {
   const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
   account_.popPort = static_cast<int16_t>(pop.Port());
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
-  ann_.accounts.otherAccounts = {account_};
-  ann_.accounts.otherAccounts[0].id = 7;
+  AddAccount();
   ann_.Save();
   for (const int32_t account : {0, 7}) {
     PutIntoOutbox(ann_.MailFolder("Outbox", account),
@@ -742,10 +735,7 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
   const ScriptedServer first(Pop3Server({}, "+OK\r\n", {}));
   const ScriptedServer second(Pop3Server({}, "+OK\r\n", {{"USER", takeYourTime}}));
   account_.popPort = static_cast<int16_t>(first.Port());
-  AccountRecord other = account_;
-  other.id = 7;
-  other.popPort = static_cast<int16_t>(second.Port());
-  ann_.accounts.otherAccounts = {other};
+  AddAccount().popPort = static_cast<int16_t>(second.Port());
   ann_.system.workOnline = false;
   Run([&](DesktopClient& client) {
     client.Ask(RelayCommand::kCheckSelected);
@@ -771,10 +761,7 @@ TEST_F(RelayTest, SendsOnlyWhatTheClientPickedAlsoWhenATransferPutsItOff) {
   });
   const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
-  AccountRecord other = account_;
-  other.id = 7;
-  other.popHost = "";
-  ann_.accounts.otherAccounts = {other};
+  AddAccount().popHost = "";
   account_.popPort = static_cast<int16_t>(pop.Port());
   ann_.system.workOnline = false;
   ann_.Save();

@@ -55,6 +55,13 @@ class RelayTest : public testing::Test {
     return code;
   }
 
+  // A further account, number 7: the main one as it is now.
+  AccountRecord& AddAccount() {
+    AccountRecord& other = ann_.accounts.otherAccounts.emplace_back(account_);
+    other.id = 7;
+    return other;
+  }
+
   // Leaves a message in ann's outbox.
   void WriteToBob() const {
     PutIntoOutbox(ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"},
