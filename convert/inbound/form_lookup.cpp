@@ -4,6 +4,7 @@
 #include "convert/core/errors.h"
 #include "convert/core/file_stream.h"
 #include "foundation/big_endian.h"
+#include "platform/clock.h"
 
 namespace lark {
 namespace {
@@ -57,7 +58,9 @@ const LKForm& BuiltInForm() {
   return form;
 }
 
-LKForm FormForMail(const Str255& folder, uint8_t charset) {
+namespace {
+
+LKForm ReadFormForMail(const Str255& folder, uint8_t charset) {
   constexpr int kSubjectAndBody = 2;
   try {
     const auto form = OpenFormFile(folder, kStandardForm, charset);
@@ -66,6 +69,23 @@ LKForm FormForMail(const Str255& folder, uint8_t charset) {
     if (error.number == kMacCancelled) throw;
   }
   return BuiltInForm();
+}
+
+}  // namespace
+
+LKForm FormForMail(const Str255& folder, uint8_t charset) {
+  constexpr uint32_t kLongestUse = 1000;
+  struct KnownForm {
+    std::string folder;
+    uint8_t charset;
+    uint32_t readAt;  // tick count
+    LKForm form;
+  };
+  thread_local std::optional<KnownForm> known;
+  const bool isKnown = known && known->folder == folder.View() && known->charset == charset &&
+                       GetTickCount() - known->readAt < kLongestUse;
+  if (!isKnown) known = {folder.Text(), charset, GetTickCount(), ReadFormForMail(folder, charset)};
+  return known->form;
 }
 
 }  // namespace lark

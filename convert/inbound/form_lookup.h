@@ -20,7 +20,7 @@ std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileNa
 const LKForm& BuiltInForm();
 
 // The installation's standard form. One that is damaged or can't be read mustn't stop the mail: the built-in
-// one takes its place.
+// one takes its place. Mail often comes in numbers: for a second the form is taken for unchanged.
 LKForm FormForMail(const Str255& folder, uint8_t charset);
 
 }  // namespace lark

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "convert/core/errors.h"
+#include "convert/desktopmsg/message_test_support.h"
 #include "testing/temporary_home.h"
 
 namespace lark {
@@ -64,6 +65,20 @@ TEST(BuiltInForm, HasASubjectAndABody) {
   EXPECT_TRUE(form.Items()[1].hasScrollBar);
   EXPECT_LT(form.Items()[0].bottom, form.Items()[1].top);
   EXPECT_EQ(form.Block().size(), 54u);
+}
+
+TEST(FormForMail, IsThatOfEachFolderAndLanguage) {
+  const TemporaryHome home;
+  home.Write("Install\\Standard.scf", FormFile("Lfrm", SmallForm("western")));
+  home.Write("Install\\Standard.Jpn", FormFile("Lfrm", SmallForm("japanese")));
+  const auto shownText = [&](std::string_view folder, uint8_t charset) {
+    return FormForMail(Str255(home.Path(folder)), charset).FindItem(2, FormItem::kEditText)->text;
+  };
+  for (int turn = 0; turn < 2; ++turn) {
+    EXPECT_EQ(shownText("Install", 2), "western");
+    EXPECT_EQ(shownText("Install", 25), "japanese");
+    EXPECT_EQ(shownText("Elsewhere", 25), "");
+  }
 }
 
 }  // namespace
