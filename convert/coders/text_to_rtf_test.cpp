@@ -74,7 +74,7 @@ TEST_F(TextToRtfTest, WritesNothingWithoutText) {
 
 TEST_F(TextToRtfTest, LeavesNoWorkFileBehind) {
   const std::string workFile = home.Path("Work\\Vello000.tmp");
-  const std::string text(100'000, 'x');
+  const std::string text(200'000, 'x');
   Convert(TextFormat::kPlain, text);
   EXPECT_TRUE(FileExists(workFile));
   converter.reset();

@@ -4,6 +4,7 @@
 
 #include "convert/core/file_stream.h"
 #include "convert/core/find_byte.h"
+#include "convert/core/memory_stream.h"
 
 namespace lark {
 namespace {
@@ -15,6 +16,13 @@ bool BelongsToWord(std::string_view word, uint8_t next) {
   const uint8_t last = word.empty() ? 'a' : static_cast<uint8_t>(word.back());
   if (IsAsciiDigit(next)) return IsAsciiLetter(last) || IsAsciiDigit(last) || last == '-';
   return IsAsciiLetter(last) && (IsAsciiLetter(next) || next == '-');
+}
+
+// Without a branch, as a search would stop at each of the many single ones.
+bool HasDoubleBlank(std::string_view text) {
+  char found = 0;
+  for (size_t i = 1; i < text.size(); ++i) found |= (text[i - 1] == ' ') & (text[i] == ' ');
+  return found != 0;
 }
 
 }  // namespace
@@ -34,8 +42,7 @@ std::string_view VelloConvertorStream::TakePlainText() {
                        return (c < ' ') | (c >= 0x7F) | (c == '\\') | (c == '{') | (c == '}') | (c == '<') |
                               (c == '&');
                      }));
-  const size_t doubleBlank = text.find("  ");
-  if (doubleBlank != text.npos) text = text.substr(0, doubleBlank + 1);
+  if (HasDoubleBlank(text)) text = text.substr(0, text.find("  ") + 1);
   source_.Consume(text.size());
   return text;
 }
@@ -50,25 +57,21 @@ void VelloConvertorStream::Flush() {
   buffer_.clear();
 }
 
-void ScratchText::PutChar(uint8_t character) {
-  buffer_.push_back(static_cast<char>(character));
-  if (buffer_.size() >= kBlock) Flush();
-}
-
 void ScratchText::Write(std::string_view text) {
+  constexpr size_t kMostInMemory = 64 << 10;
   buffer_ += text;
-  if (buffer_.size() >= kBlock) Flush();
+  if (buffer_.size() >= kMostInMemory) MoveToFile();
 }
 
-void ScratchText::Flush() {
-  if (buffer_.empty()) return;
+void ScratchText::MoveToFile() {
   file_.GetFile().Seek(SeekFrom::kEnd, 0);
   file_.GetFile().Write(buffer_);
   buffer_.clear();
 }
 
 std::unique_ptr<ByteStream> ScratchText::Open() {
-  Flush();
+  if (file_.GetFile().GetSize() == 0) return std::make_unique<ByteStreamOnMemory>(buffer_);
+  MoveToFile();
   return std::make_unique<FileStream>(file_.GetFile());
 }
 

@@ -50,17 +50,21 @@ class VelloConvertorStream : public ByteIStream, public ByteOStream {
   std::string buffer_;
 };
 
-// Text that is written first and then read, as often as needed.
+// Text that is written first and then read, as often as needed. It waits in memory while it is short.
 class ScratchText : public ByteOStream {
  public:
-  void PutChar(uint8_t character) override;
-  void Write(std::string_view text) override;
-  void Flush() override;
+  ScratchText() { buffer_.reserve(16 << 10); }  // most mail gets along with it
 
-  // All that was written. Nothing may be written while such a stream is read.
+  void PutChar(uint8_t character) override { Write({reinterpret_cast<const char*>(&character), 1}); }
+  void Write(std::string_view text) override;
+  void Flush() override {}
+
+  // All that was written. The stream ends with this object, and nothing may be written while it is read.
   std::unique_ptr<ByteStream> Open();
 
  private:
+  void MoveToFile();
+
   std::string buffer_;
   ScratchFile file_;  // holds what came before the buffer
 };

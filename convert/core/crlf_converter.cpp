@@ -26,6 +26,7 @@ void CRLFConverter::Reset() {
 bool CRLFConverter::Convert(OutputBlock& out) {
   std::string_view in = Source().TakeBlock();
   if (in.empty()) return false;
+  out.Room(in.size());
   while (!in.empty()) {
     char next = in.front();
     size_t used = 1;
