@@ -1,9 +1,10 @@
 #!/usr/bin/python3
 """Has the relay fetch mail from a server on this machine, and prints how long it took from the greeting to QUIT.
 
-    fetch_bench.py BUILD-FOLDER [--mails 1000] [--size 10240] [--folder FOLDER] [--calls]
+    fetch_bench.py BUILD-FOLDER [--mails 1000] [--size 10240] [--folder FOLDER] [--flush MILLISECONDS] [--calls]
 
---folder names the disk to work on. --calls counts the system calls for one mail instead, with strace.
+--folder names the disk to work on. --flush has each flush take that time, as on a slow disk. --calls counts the
+system calls for one mail instead, with strace.
 """
 
 import argparse
@@ -110,8 +111,12 @@ def main():
     parser.add_argument("--mails", type=int, default=1000)
     parser.add_argument("--size", type=int, default=10240)
     parser.add_argument("--folder")
+    parser.add_argument("--flush")
     parser.add_argument("--calls", action="store_true")
     arguments = parser.parse_args()
+    if arguments.flush:
+        os.environ["LD_PRELOAD"] = str(arguments.build.resolve() / "bench" / "libslow_disk.so")
+        os.environ["FLUSH_MILLISECONDS"] = arguments.flush
     if arguments.calls:
         print(f"{count_calls(arguments.build, arguments.folder, arguments.size):.1f} system calls for one mail")
         return
