@@ -27,6 +27,16 @@ using std::chrono::milliseconds;
 
 const std::vector<Mail> kOneMail = {{"A", "From: bob@lark.example\r\nSubject: Lunch\r\n\r\nAt noon?\r\n"}};
 
+// An empty mailbox, whose server says nothing until it may go on.
+ScriptedServer::Dialogue HeldPop3Server(std::promise<void>& mayGoOn) {
+  return [&](ServerTalk& talk) {
+    mayGoOn.get_future().wait();
+    Pop3Server({}, "+OK\r\n", {})(talk);
+  };
+}
+
+void PutOff(ServerTalk& talk) { talk.Say("421 not now\r\n"); }
+
 TEST_F(RelayTest, AnswersEachCommandByItsTable) {
   ann_.system.workOnline = false;
   account_.checkWithAll = false;
@@ -73,7 +83,7 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
   });
   const ScriptedServer smtp([&](ServerTalk& talk) {
     order += "send ";
-    talk.Say("421 not now\r\n");
+    PutOff(talk);
   });
   account_.popPort = static_cast<int16_t>(pop.Port());
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
@@ -112,11 +122,8 @@ TEST_F(RelayTest, DoesNothingMoreForAUserWhoHasLoggedOut) {
   for (const Case& c : cases) {
     SCOPED_TRACE(static_cast<uint32_t>(c.command));
     std::promise<void> mayGoOn;
-    const ScriptedServer pop([&](ServerTalk& talk) {
-      mayGoOn.get_future().wait();
-      Pop3Server({}, "+OK\r\n", {})(talk);
-    });
-    const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+    const ScriptedServer pop(HeldPop3Server(mayGoOn));
+    const ScriptedServer smtp(PutOff);
     account_.popPort = static_cast<int16_t>(pop.Port());
     account_.smtpPort = static_cast<int16_t>(smtp.Port());
     Run([&](DesktopClient& client) {
@@ -193,7 +200,7 @@ TEST_F(RelayTest, DropsWhatWasToFollowWhenSomebodyElseLogsIn) {
     goOn.wait();
     Pop3Server({}, "+OK\r\n", {})(talk);
   });
-  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  const ScriptedServer smtp(PutOff);
   account_.popPort = static_cast<int16_t>(pop.Port());
   ClientUser bob("bob");
   bob.accounts.mainAccount.popPort = account_.popPort;
@@ -435,10 +442,7 @@ TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
   bob.system.workOnline = false;
   bob.Save();
   std::promise<void> mayGoOn;
-  const ScriptedServer server([&](ServerTalk& talk) {
-    mayGoOn.get_future().wait();
-    Pop3Server({}, "+OK\r\n", {})(talk);
-  });
+  const ScriptedServer server(HeldPop3Server(mayGoOn));
   account_.popPort = static_cast<int16_t>(server.Port());
   Run([&](DesktopClient& client) {
     EXPECT_TRUE(client.WaitUntil([&] { return server.Connections() == 1; }, kPatience));
@@ -496,7 +500,7 @@ TEST_F(RelayTest, DialsOnceForAllAccounts) {
   UseDialUp();
   ann_.system.workOnline = false;
   const ScriptedServer pop(Pop3Server({}, "+OK\r\n", {}));
-  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  const ScriptedServer smtp(PutOff);
   account_.popPort = static_cast<int16_t>(pop.Port());
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
   AddAccount();
@@ -755,11 +759,8 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
 
 TEST_F(RelayTest, SendsOnlyWhatTheClientPickedAlsoWhenATransferPutsItOff) {
   std::promise<void> mayGoOn;
-  const ScriptedServer pop([&](ServerTalk& talk) {
-    mayGoOn.get_future().wait();
-    Pop3Server({}, "+OK\r\n", {})(talk);
-  });
-  const ScriptedServer smtp([](ServerTalk& talk) { talk.Say("421 not now\r\n"); });
+  const ScriptedServer pop(HeldPop3Server(mayGoOn));
+  const ScriptedServer smtp(PutOff);
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
   AddAccount().popHost = "";
   account_.popPort = static_cast<int16_t>(pop.Port());

@@ -59,7 +59,8 @@ class ScratchText : public ByteOStream {
   void Write(std::string_view text) override;
   void Flush() override {}
 
-  // All that was written. The stream ends with this object, and nothing may be written while it is read.
+  // All that was written. The stream mustn't outlive this object, and nothing may be written while it is
+  // read.
   std::unique_ptr<ByteStream> Open();
 
  private:
