@@ -218,14 +218,10 @@ std::string HostPathAsWritten(std::string_view path) {
     return "";
   }
 
-  std::string host;
-  for (char c : path) {
-    if (!IsSeparator(c)) {
-      host += c;
-    } else if (host.empty() || host.back() != '/') {
-      host += '/';
-    }
-  }
+  std::string host(path);
+  std::replace(host.begin(), host.end(), '\\', '/');
+  const auto areSlashes = [](char a, char b) { return a == '/' && b == '/'; };
+  host.erase(std::unique(host.begin(), host.end(), areSlashes), host.end());
   return ForeignNames::Get().HostPathOf(host);
 }
 

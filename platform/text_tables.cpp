@@ -156,6 +156,8 @@ std::string Utf8Character(uint32_t number) {
 }
 
 std::string WindowsToUtf8(std::string_view text) {
+  const bool isAscii = std::all_of(text.begin(), text.end(), [](uint8_t byte) { return byte < 0x80; });
+  if (isAscii) return std::string(text);
   std::string utf8;
   utf8.reserve(text.size());
   for (uint8_t byte : text) {
