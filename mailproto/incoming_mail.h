@@ -40,7 +40,8 @@ class IncomingMail {
   // Gives `message.file` the name of a new work file. False when there is none.
   virtual bool MakeUniqueQimName(Pop3Message& message) = 0;
 
-  // Takes the message from its work file into the inbox. May pump messages.
+  // Takes the message from its work file into the inbox. The caller deletes the file of a delivered one. May
+  // pump messages.
   virtual DeliveryResult DeliverDownloadedMessage(Pop3Message& message) = 0;
 
   // Returns when the inbox index is on the disk, which must be before the server forgets what was delivered.

@@ -215,6 +215,14 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
                         Step::kRetrieve);
   }
   IssueCommand(std::make_unique<Pop3MailRequest>(messageNumber_, message_, status_), Step::kRetrieve);
+  if (!SendAtOnce()) return;
+  status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
+                     static_cast<uint16_t>(listHandler_->DownloadCount()));
+}
+
+bool Pop3Handler::SendAtOnce() {
+  if (PumpMessages()) Abort();
+  return !isFinished_;
 }
 
 bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
@@ -226,35 +234,17 @@ bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
   message_.serverSize = entry.size;
   message_.headersOnly =
       !entry.isRequested && data_.HasOption(LkBackgndData::kTrackIdentifiers) && entry.size > data_.sizeLimit;
-  if (!message_.headersOnly) {
-    status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
-                       static_cast<uint16_t>(listHandler_->DownloadCount()));
-  }
   prepared_ = &entry;
   return true;
 }
 
-// Whether the message is to go from the server. That is noted at once, since the session may end at any point
-// from here on.
-bool Pop3Handler::NoteDelivery(DeliveryResult result) {
-  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
-  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
-  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
-  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
-  const bool isToGo = isSafe && isWhole && !staysOnServer;
-  if (isToGo) listHandler_->NoteDeletion(message_.uid);
-  return isToGo;
-}
-
-// A message that is safe here goes from the server even when the user wants no more mail then: it would stand
-// in front of all others with every check.
 void Pop3Handler::OnMessageRetrieved() {
   outcome_.retrieved = true;
   refusedId_.reset();
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
-  const bool isToGo = NoteDelivery(result);
+  const bool isToGo = FinishDelivery(result);
 
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
   if (IsFaultOfStore(result)) return QuitWithFileError();
@@ -262,16 +252,27 @@ void Pop3Handler::OnMessageRetrieved() {
   if (isFinished_) return;
   if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
   if (!isToGo) return isWanted ? Retrieve(listHandler_->NextDownload()) : Quit();
-  Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
-  if (isWanted) PrepareNext();
+  if (!isWanted) return;
+  next_ = listHandler_->NextDownload();
+  if (next_) Prepare(*next_);
 }
 
-// What the next message needs is done while the server deletes this one.
-void Pop3Handler::PrepareNext() {
-  if (PumpMessages()) return Abort();  // sends the command
-  if (isFinished_) return;
-  next_ = listHandler_->NextDownload();
-  if (next_ && !next_->hasBroken) Prepare(*next_);
+// A message that is safe here goes from the server even when the user wants no more mail then: it would stand
+// in front of all others with every check. That is noted at once, since the session may end at any point from
+// here on. But its work file goes first: nobody would look for it again. True when the server deletes it.
+bool Pop3Handler::FinishDelivery(DeliveryResult result) {
+  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
+  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
+  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
+  const bool isToGo = isSafe && isWhole && !staysOnServer;
+  if (isToGo && !isFinished_) {
+    Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
+    SendAtOnce();
+  }
+  if (result == DeliveryResult::kDelivered) message_.file.Delete();
+  if (isToGo) listHandler_->NoteDeletion(message_.uid);
+  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
+  return isToGo;
 }
 
 bool Pop3Handler::AskToViewAsText() {

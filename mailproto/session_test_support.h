@@ -100,7 +100,6 @@ class InboxStandIn : public IncomingMail {
     texts.push_back(ReadWholeFile(message.file.GetFullPath()).value_or("(no file)"));
     uids.push_back(message.uid);
     if (known && remembers && result == DeliveryResult::kDelivered) known->push_back(message.uid);
-    if (result == DeliveryResult::kDelivered) message.file.Delete();
     return result;
   }
   bool FlushInbox() override { return !std::exchange(refusesFlush, false); }

@@ -96,8 +96,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
     isInboxDamaged_ |= isListed;     // the disk refused it, and doesn't say so again
     return DeliveryResult::kNotIndexed;
   }
-  DeleteFileSpec(message.file);
-  hasEarlierFiles_ = hadEarlierFiles;
+  hasEarlierFiles_ = hadEarlierFiles;  // the caller deletes the work file
   if (record.GetPriority() == 1) message.newMailFiled = true;
   return DeliveryResult::kDelivered;
 }

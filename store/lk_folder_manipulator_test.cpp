@@ -34,7 +34,6 @@ TEST_F(Delivery, FilesAMessageInTheInbox) {
   Download(message, "Hello");
   EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
   EXPECT_EQ(ListedMessages("InBox"), Names{"Hello"});
-  EXPECT_EQ(Files("BckgWork\\*"), Names{});
   EXPECT_FALSE(message.newMailFiled);
 
   const auto records = Records("InBox");
