@@ -244,35 +244,55 @@ void Pop3Handler::OnMessageRetrieved() {
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
   outcome_.newMail = message_.newMailFiled;
-  const bool isToGo = FinishDelivery(result);
-
-  if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
-  if (IsFaultOfStore(result)) return QuitWithFileError();
-  const bool isWanted = result == DeliveryResult::kDelivered || AskToViewAsText();
-  if (isFinished_) return;
-  if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
-  if (!isToGo) return isWanted ? Retrieve(listHandler_->NextDownload()) : Quit();
-  if (!isWanted) return;
-  next_ = listHandler_->NextDownload();
-  if (next_) Prepare(*next_);
+  if (result == DeliveryResult::kDelivered) {
+    OnDelivered();
+  } else {
+    OnNotDelivered(result);
+  }
 }
 
-// A message that is safe here goes from the server even when the user wants no more mail then: it would stand
-// in front of all others with every check. That is noted at once, since the session may end at any point from
-// here on. But its work file goes first: nobody would look for it again. True when the server deletes it.
-bool Pop3Handler::FinishDelivery(DeliveryResult result) {
-  const bool staysOnServer = message_.headersOnly || data_.LeavesOnServer();
-  const bool isSafe = result == DeliveryResult::kDelivered || result == DeliveryResult::kKeptAsText;
-  const bool isWhole = command_->ResultCode() == Pop3Result::kNone;  // nothing more has come meanwhile
-  const bool isToGo = isSafe && isWhole && !staysOnServer;
+// The server deletes the message while it is cleared away here. Its work file goes before the note is made
+// that it needn't come again: nobody would look for the file after that.
+void Pop3Handler::OnDelivered() {
+  const bool isToGo = IsToGo();
   if (isToGo && !isFinished_) {
     Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
     SendAtOnce();
   }
-  if (result == DeliveryResult::kDelivered) message_.file.Delete();
+  message_.file.Delete();
   if (isToGo) listHandler_->NoteDeletion(message_.uid);
-  if (result == DeliveryResult::kKeptAsText && staysOnServer) listHandler_->NoteDeadMail(message_.uid);
-  return isToGo;
+  if (!isFinished_) GoOn(isToGo);
+}
+
+// A message whose text was kept goes from the server even when the user wants no more mail then: it would
+// stand in front of all others with every check. That is noted at once, since the session may end at any
+// point from here on.
+void Pop3Handler::OnNotDelivered(DeliveryResult result) {
+  const bool isToGo = result == DeliveryResult::kKeptAsText && IsToGo();
+  if (isToGo) listHandler_->NoteDeletion(message_.uid);
+  if (result == DeliveryResult::kKeptAsText && StaysOnServer()) listHandler_->NoteDeadMail(message_.uid);
+
+  if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
+  if (IsFaultOfStore(result)) return QuitWithFileError();
+  const bool isWanted = AskToViewAsText();
+  if (isFinished_) return;
+  if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
+  if (isToGo) Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
+  if (isWanted) return GoOn(isToGo);
+  if (!isToGo) Quit();
+}
+
+bool Pop3Handler::StaysOnServer() const { return message_.headersOnly || data_.LeavesOnServer(); }
+
+// Only a whole message, behind which nothing more has come meanwhile.
+bool Pop3Handler::IsToGo() const { return !StaysOnServer() && command_->ResultCode() == Pop3Result::kNone; }
+
+// What the next message needs is done while the server deletes this one.
+void Pop3Handler::GoOn(bool isDeleting) {
+  const Pop3MailListEntry* next = listHandler_->NextDownload();
+  if (!isDeleting) return Retrieve(next);
+  next_ = next;
+  if (next_) Prepare(*next_);
 }
 
 bool Pop3Handler::AskToViewAsText() {

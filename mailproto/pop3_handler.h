@@ -102,7 +102,11 @@ class Pop3Handler : public CxStateHandler {
   // False when there is no work file for it.
   bool Prepare(const Pop3MailListEntry& entry);
   void OnMessageRetrieved();
-  bool FinishDelivery(DeliveryResult result);
+  void OnDelivered();
+  void OnNotDelivered(DeliveryResult result);
+  bool StaysOnServer() const;
+  bool IsToGo() const;
+  void GoOn(bool isDeleting);
   // False when the user wants no more mail now.
   bool AskToViewAsText();
   void Quit();
