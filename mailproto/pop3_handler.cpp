@@ -215,14 +215,9 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
                         Step::kRetrieve);
   }
   IssueCommand(std::make_unique<Pop3MailRequest>(messageNumber_, message_, status_), Step::kRetrieve);
-  if (!SendAtOnce()) return;
+  link_->SendNow();  // the client is told while the server looks for the message
   status_.PostStatus(kStatusReceivingMessage, ++messageCount_,
                      static_cast<uint16_t>(listHandler_->DownloadCount()));
-}
-
-bool Pop3Handler::SendAtOnce() {
-  if (PumpMessages()) Abort();
-  return !isFinished_;
 }
 
 bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
@@ -257,7 +252,7 @@ void Pop3Handler::OnDelivered() {
   const bool isToGo = IsToGo();
   if (isToGo && !isFinished_) {
     Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
-    SendAtOnce();
+    link_->SendNow();
   }
   message_.file.Delete();
   if (isToGo) listHandler_->NoteDeletion(message_.uid);

@@ -96,9 +96,6 @@ class Pop3Handler : public CxStateHandler {
   void DeleteListed(const Pop3MailListEntry* entry);
   void Delete(int32_t number, const ZNString& id, Step step);
   void Retrieve(const Pop3MailListEntry* entry);
-  // Sends the command that was just issued, so that the server works while more is done here. False when the
-  // session has ended.
-  bool SendAtOnce();
   // False when there is no work file for it.
   bool Prepare(const Pop3MailListEntry& entry);
   void OnMessageRetrieved();

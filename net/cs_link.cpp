@@ -50,6 +50,10 @@ void CsLink::SendBlock(CsDataBlock& block) {
   if (IsOk()) connection_->Protocol().SendBlock(block);
 }
 
+void CsLink::SendNow() {
+  if (IsOk()) connection_->Stream().SendNow();
+}
+
 void CsLink::ForgetBlock(const CsDataBlock& block) {
   if (IsOk()) connection_->Protocol().ForgetBlock(block);
 }

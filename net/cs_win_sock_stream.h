@@ -44,6 +44,7 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
 
   void Receive(char* buffer, int32_t size) override;
   void Send(const char* data, int32_t size) override;
+  void SendNow() override { Write(); }
   void CancelRequests() override;
 
   std::unique_ptr<CsConnectionEntry> LocalHostEntry() override;
