@@ -58,8 +58,8 @@ class CsConnectionStream {
   // asked. Room needs one byte more than `size`, for a zero byte behind the data.
   virtual void Receive(char* buffer, int32_t size) = 0;
   virtual void Send(const char* data, int32_t size) = 0;
-  // Does within the call what a Send leaves to the message loop, the report too.
-  virtual void SendNow() {}
+  // Does within the call what Send leaves to the message loop, the report too.
+  virtual void SendNow() = 0;
   // Nothing that has come from the peer gets lost.
   virtual void CancelRequests() = 0;
 

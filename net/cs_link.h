@@ -56,7 +56,8 @@ class CsLink : public CsNotifier {
   // comes: the block's status tells at once. A reply that was still awaited for an earlier block is no longer
   // received into that block's buffer.
   virtual void SendBlock(CsDataBlock& block);
-  // Has the peer get what was sent last, or its first piece, without a look at the thread's messages.
+  // Does within the call what SendBlock leaves to the message loop, at least for the block's first piece, so
+  // that no other message is served before. The report comes within the call, too.
   void SendNow();
   // Ends the transfer of the block without a report, if there is one. Call it before deleting a command or a
   // reply block that may still be moving, unless another block was sent since.

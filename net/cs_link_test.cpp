@@ -119,6 +119,26 @@ TEST_F(Link, GivesUpAServerThatStaysSilentFor240Seconds) {
   }
 }
 
+TEST_F(Link, SendsWhatCannotWaitWithinTheCallAndOnlyOnce) {
+  ScriptedServer server([](ServerTalk& talk) {
+    talk.Answer("DELE 1", "+OK\r\n");
+    talk.Answer("QUIT", "+OK bye\r\n");
+  });
+  RecordingSession session(kLoopback, server.Port());
+  session.Link().Open(OpenMode::kDirect);
+  session.PumpUntilState(StreamState::kConnected);
+  std::string line = "DELE 1\r\n";
+  CxTransaction command;
+  command.SetSendBuffer(line.data(), static_cast<int32_t>(line.size()));
+  session.Link().SendBlock(command);
+  EXPECT_EQ(session.SentBlocks(), 0);
+  session.Link().SendNow();
+  EXPECT_EQ(session.SentBlocks(), 1);
+  session.PumpUntil([&] { return session.Replies() == "+OK\r\n"; });
+  EXPECT_EQ(session.Ask("QUIT\r\n"), "+OK bye\r\n");
+  EXPECT_EQ(server.Heard(), "DELE 1\r\nQUIT\r\n");
+}
+
 TEST_F(Link, IsClosedOnceHoweverFarItCame) {
   RecordingSession session(kLoopback, 110);
   session.Link().Close();
