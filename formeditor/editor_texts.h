@@ -40,46 +40,48 @@ enum class EditorText : uint32_t {
 };
 
 inline const StringTable kEditorTexts{
-    {57344, "Larkspire Form Editor"},
-    {102, "Failed to create object.  Make sure the object is entered in the system registry."},
-    {33446, "Object Properties"},
-    {33447, "Nothing selected"},
-    {33448, "More than one item selected"},
-    {33449, "Static Text Properties"},
-    {33450, "Edit Text Properties"},
-    {33451, "Checkbox Properties"},
-    {33452, "Picture Properties"},
-    {33453, "Line Properties"},
-    {33454, "Shape Properties"},
-    {33457, "The font size must be between 1 and 1638."},
-    {33458, "This is not a valid number."},
-    {33459, "Standard Toolbar"},
-    {33460, "Form Tools"},
-    {33461, "Styles"},
-    {33464,
+    {EditorText::kProgramTitle, "Larkspire Form Editor"},
+    {EditorText::kCantEmbed,
+     "Failed to create object.  Make sure the object is entered in the system registry."},
+    {EditorText::kObjectProperties, "Object Properties"},
+    {EditorText::kNothingSelected, "Nothing selected"},
+    {EditorText::kSeveralSelected, "More than one item selected"},
+    {EditorText::kStaticTextProperties, "Static Text Properties"},
+    {EditorText::kEditTextProperties, "Edit Text Properties"},
+    {EditorText::kCheckboxProperties, "Checkbox Properties"},
+    {EditorText::kPictureProperties, "Picture Properties"},
+    {EditorText::kLineProperties, "Line Properties"},
+    {EditorText::kShapeProperties, "Shape Properties"},
+    {EditorText::kSizeOutOfRange, "The font size must be between 1 and 1638."},
+    {EditorText::kSizeNotANumber, "This is not a valid number."},
+    {EditorText::kStandardBar, "Standard Toolbar"},
+    {EditorText::kFormTools, "Form Tools"},
+    {EditorText::kStyles, "Styles"},
+    {EditorText::kNoUserData,
      "Cannot find any Larkspire Pro user data files.\nIf your data files are stored on a separate disk, "
      "please insert the disk and try again.\nIf you are using the 16-bit version of Larkspire Pro you must "
      "upgrade to the 32-bit version."},
-    {33470,
+    {EditorText::kPasteTooMuch,
      "The paste operation could not be performed because it would exceed one or more of the following "
      "limits.\n\nThe total number of objects in a form cannot exceed 100.\nThe number of Edit Text fields is "
      "limited to 25.\nThe number of Checkbox items is limited to 25.\n\nPlease remove other items or select "
      "fewer items to paste."},
-    {33474,
+    {EditorText::kNameIsUsed,
      "The name you choose is already used by another form.\nDo you want to replace the existing form?"},
-    {33477, "ShowAnyAbout"},
-    {33478,
+    {EditorText::kAboutExport, "ShowAnyAbout"},
+    {EditorText::kAboutCredits,
      "Larkspire Form Editor|Draws the forms of your messages.|Qt|Windows, menus and pictures are drawn by "
      "Qt, which may be used under the GNU Lesser General Public License, version 3.|"},
-    {33479, "2.0"},
-    {33480,
+    {EditorText::kVersion, "2.0"},
+    {EditorText::kSharedReplyForm,
      "The Larkspire Pro client only displays Personal-Reply forms. If you save this form as a Shared-Reply "
      "form it will not be displayed by the Larkspire Pro client.\nDo you want to save this form as a "
      "Shared-Reply form anyway?"},
-    {33495, "What is on the Clipboard can't be used in a form."},
-    {33496, "The form could not be printed. Please check the printer, or choose another one."},
-    {33497, "Save changes to "},
-    {33498, "Draws the forms of your messages"},
+    {EditorText::kCantPaste, "What is on the Clipboard can't be used in a form."},
+    {EditorText::kCantPrint,
+     "The form could not be printed. Please check the printer, or choose another one."},
+    {EditorText::kSaveChanges, "Save changes to "},
+    {EditorText::kPurpose, "Draws the forms of your messages"},
 };
 
 inline std::string LoadString(EditorText text) { return LoadString(static_cast<uint32_t>(text)); }

@@ -25,31 +25,31 @@ enum class FormString : uint32_t {
 };
 
 inline const StringTable kFormStrings{
-    {33456, "Double-click to edit text"},
-    {33465,
+    {FormString::kNewText, "Double-click to edit text"},
+    {FormString::kAskMoveScrollBar,
      "Only one edit text fields can have a scroll bar.\nDo you want this item to have the scroll bar and "
      "remove the attribute from the other edit text field?"},
-    {33466, "Maximum Number of Items"},
-    {33467,
+    {FormString::kMaximumCaption, "Maximum Number of Items"},
+    {FormString::kMaximumReached,
      "This form has the maximum number of items of this type.\nYou must remove some items before any more "
      "can be added."},
-    {33468, "Incomplete Form"},
-    {33469,
+    {FormString::kIncompleteCaption, "Incomplete Form"},
+    {FormString::kNoSubjectField,
      "A form must contain at least one edit text field for the subject of the message.\nThe subject field "
      "cannot have a scroll bar property.\nPlease add another edit text field or remove the scroll bar "
      "property from an existing edit text field."},
-    {33471, "<Date>"},
-    {33472, "<Time>"},
-    {33473, "Save Error"},
-    {33475, "Open Error"},
-    {33476,
+    {FormString::kDateField, "<Date>"},
+    {FormString::kTimeField, "<Time>"},
+    {FormString::kSaveErrorCaption, "Save Error"},
+    {FormString::kOpenErrorCaption, "Open Error"},
+    {FormString::kOpenFailed,
      "An error occurred opening the form.\nThe most likely cause is that the form was moved or deleted by "
      "another application. Try selecting a different form."},
-    {33481, "Arial"},
-    {33490,
+    {FormString::kDefaultFace, "Arial"},
+    {FormString::kSaveFailed,
      "The form could not be saved.\nThe disk may be full, or you may not be allowed to write there. What "
      "was saved before is unchanged."},
-    {33491,
+    {FormString::kPicturesTooLarge,
      "The form could not be saved: its pictures are too large to travel in a message.\nPlease make them "
      "smaller or remove some of them."},
 };

@@ -29,24 +29,26 @@ enum class MailText : uint32_t {
 inline std::string LoadString(MailText text) { return LoadString(static_cast<uint32_t>(text)); }
 
 inline const StringTable kMailTexts{
-    {33400, "The TCP/IP address specified is textually incorrect"},
-    {33401, "The server has terminated this session."},
-    {33402, "Error -- file I/O"},
-    {33403, "Error -- Can't Quit"},
-    {33404,
+    {MailText::kBadServerAddress, "The TCP/IP address specified is textually incorrect"},
+    {MailText::kSessionTerminated, "The server has terminated this session."},
+    {MailText::kFileError, "Error -- file I/O"},
+    {MailText::kCantQuit, "Error -- Can't Quit"},
+    {MailText::kAskToViewAsText,
      "An error occurred converting an inbound internet message to a Larkspire message.  Would you like to "
      "view the message as text?"},
-    {33405, "Larkspire Relaymate Error!"},
-    {33418, "Recv: "},
-    {33419, "Send: "},
-    {33421, "<password omitted for security>"},
-    {33423, "An error occurred converting an outbound Larkspire message to an internet format."},
-    {33424, "Conversion Error"},
-    {33425, "At least one of the recipients of the message being sent had an invalid address."},
-    {33431, "An address, name or password holds a character that can't be sent."},
-    {33440, "The server refuses the message \"%s\": %s"},
-    {33441, "The message \"%s\" stays in the outbox for now. The server says: %s"},
-    {33442, "The message \"%s\" was sent, but can't be moved out of the outbox yet."},
+    {MailText::kInboundErrorTitle, "Larkspire Relaymate Error!"},
+    {MailText::kReceivedPrefix, "Recv: "},
+    {MailText::kSentPrefix, "Send: "},
+    {MailText::kPasswordOmitted, "<password omitted for security>"},
+    {MailText::kOutboundError,
+     "An error occurred converting an outbound Larkspire message to an internet format."},
+    {MailText::kOutboundErrorTitle, "Conversion Error"},
+    {MailText::kRecipientRefused,
+     "At least one of the recipients of the message being sent had an invalid address."},
+    {MailText::kUnusableText, "An address, name or password holds a character that can't be sent."},
+    {MailText::kMessageRefused, "The server refuses the message \"%s\": %s"},
+    {MailText::kMessagePutOff, "The message \"%s\" stays in the outbox for now. The server says: %s"},
+    {MailText::kMessageNotFiled, "The message \"%s\" was sent, but can't be moved out of the outbox yet."},
 };
 
 }  // namespace lark

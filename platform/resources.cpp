@@ -1,6 +1,7 @@
 #include "platform/resources.h"
 
 #include <map>
+#include <stdexcept>
 #include <utility>
 
 #include "platform/text_tables.h"
@@ -26,7 +27,10 @@ BlockKey KeyOf(std::string_view type, std::string_view name) { return {std::stri
 }  // namespace
 
 StringTable::StringTable(std::initializer_list<NumberedText> texts) {
-  for (const NumberedText& text : texts) Texts().emplace(text.id, text.text);
+  for (const NumberedText& text : texts) {
+    const bool isNew = Texts().emplace(text.id, text.text).second;
+    if (!isNew) throw std::logic_error("two texts have the number " + std::to_string(text.id));
+  }
 }
 
 ByteBlocks::ByteBlocks(std::initializer_list<NamedBytes> blocks) {

@@ -10,17 +10,22 @@
 namespace lark {
 
 // Numbered texts and named blocks of bytes that are compiled into a program. A folder that uses some
-// registers them by an object in its own header (`inline const StringTable kNetTexts{{39001, "..."}, ...};`),
-// so they are there in every program that uses the folder. The texts and bytes must last as long as the
-// program.
+// registers them by an object in its own header (`inline const StringTable kNetTexts{{NetText::k..., "..."},
+// ...};`), so they are there in every program that uses the folder. The texts and bytes must last as long as
+// the program.
 
 struct NumberedText {
+  // The number may be an enumerator.
+  template <typename Id>
+  NumberedText(Id aId, std::string_view aText) : id(static_cast<uint32_t>(aId)), text(aText) {}
+
   uint32_t id;
   std::string_view text;
 };
 
 class StringTable {
  public:
+  // Throws std::logic_error when a number is taken, which ends a program before it begins.
   StringTable(std::initializer_list<NumberedText> texts);
 };
 

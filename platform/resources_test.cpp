@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 namespace lark {
 namespace {
 
@@ -12,6 +14,11 @@ const ByteBlocks kBlocks{{"ICON", "Small", kPicture}};
 TEST(Resources, FindsTextsByNumber) {
   EXPECT_EQ(LoadString(900002), "M\xFCller");
   EXPECT_EQ(LoadString(900003), "");
+}
+
+TEST(Resources, RefusesASecondTextOfANumber) {
+  EXPECT_THROW((StringTable{{900001, "Another"}}), std::logic_error);
+  EXPECT_EQ(LoadString(900001), "An error");
 }
 
 TEST(Resources, FindsBlocksByTypeAndNameInAnyCase) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "platform/resources.h"
+#include "convert/coders/charset_registry.h"
 #include "prefs/mapping_sections.h"
 #include "prefs/tagged_address.h"
 #include "prefs/tagged_scalar.h"
@@ -14,37 +14,31 @@ namespace {
 
 struct NamedCode {
   uint8_t code;
-  uint32_t textId;
+  std::string_view name;
 };
 
 // The first name of a code is the one that is written.
-constexpr NamedCode kFormats[] = {{kFormatLarkspire, 35713},
-                                  {kFormatPlainMime, 35714},
-                                  {kFormatStylizedMime, 35715},
-                                  {kFormatStylizedMime, 35712},
-                                  {kFormatText, 35716}};
+constexpr NamedCode kFormats[] = {{kFormatLarkspire, "Larkspire"},
+                                  {kFormatPlainMime, "MIME (Plain Text)"},
+                                  {kFormatStylizedMime, "MIME (Stylized Text)"},
+                                  {kFormatStylizedMime, "MIME"},
+                                  {kFormatText, "Text"}};
 constexpr NamedCode kEncodings[] = {
-    {kEncodingBinHex, 35718}, {kEncodingUuencode, 35719}, {kEncodingBase64, 35725}};
-constexpr NamedCode kPlatforms[] = {{kPlatformMacOs, 35720},  {kPlatformWindows, 35721},
-                                    {kPlatformUnix, 35722},   {kPlatformCompatible, 35723},
-                                    {kPlatformCustom, 35724}, {kPlatformLarkspire, 35726}};
-
-const StringTable kNames{
-    {35712, "MIME"},    {35713, "Larkspire"}, {35714, "MIME (Plain Text)"}, {35715, "MIME (Stylized Text)"},
-    {35716, "Text"},    {35718, "BinHex"},    {35719, "UUEncode"},          {35720, "MacOS"},
-    {35721, "Windows"}, {35722, "UNIX"},      {35723, "Compatible"},        {35724, "Custom"},
-    {35725, "Base64"},  {35726, "Larkspire"}};
+    {kEncodingBinHex, "BinHex"}, {kEncodingUuencode, "UUEncode"}, {kEncodingBase64, "Base64"}};
+constexpr NamedCode kPlatforms[] = {{kPlatformMacOs, "MacOS"},   {kPlatformWindows, "Windows"},
+                                    {kPlatformUnix, "UNIX"},     {kPlatformCompatible, "Compatible"},
+                                    {kPlatformCustom, "Custom"}, {kPlatformLarkspire, "Larkspire"}};
 
 std::string NameOf(std::span<const NamedCode> codes, uint8_t code) {
   for (const NamedCode& known : codes) {
-    if (known.code == code) return LoadString(known.textId);
+    if (known.code == code) return std::string(known.name);
   }
   return {};
 }
 
 uint8_t CodeOf(std::span<const NamedCode> codes, const std::string& name) {
   for (const NamedCode& known : codes) {
-    if (LoadString(known.textId) == name) return known.code;
+    if (known.name == name) return known.code;
   }
   return 0;
 }
@@ -66,17 +60,14 @@ uint8_t CodeAt(const uint8_t (&codes)[size], uint8_t index) {
 }
 
 uint8_t CharsetCode(std::string_view name) {
-  struct NamedCharset {
-    std::string_view name;
-    uint8_t code;
-  };
-  constexpr NamedCharset kCharsets[] = {{"", 2},     {"iso-8859-1", 2}, {"iso-2022-jp", 25}, {"jis", 26},
-                                        {"euc", 27}, {"sjis", 28},      {"jis-0208", 29}};
-  constexpr uint8_t kAscii = 1;
-  for (const NamedCharset& charset : kCharsets) {
+  constexpr NamedCode kCharsets[] = {
+      {kCharsetLatin1, ""},         {kCharsetLatin1, "iso-8859-1"}, {kCharsetIso2022Jp, "iso-2022-jp"},
+      {kCharsetJisEscapes, "jis"},  {kCharsetEucJp, "euc"},         {kCharsetShiftJis, "sjis"},
+      {kCharsetJis0208, "jis-0208"}};
+  for (const NamedCode& charset : kCharsets) {
     if (charset.name == name) return charset.code;
   }
-  return kAscii;
+  return kCharsetUsAscii;
 }
 
 // Leaves the target as it is when the text is too long.

@@ -24,18 +24,18 @@ enum class TickerText : uint32_t {
 inline std::string LoadString(TickerText text) { return LoadString(static_cast<uint32_t>(text)); }
 
 inline const StringTable kTickerTexts{
-    {101, "&About LK Pro Scrollbell..."},
-    {102, "&Preferences..."},
-    {103, "Show LK Pro Scrollbell"},
-    {104, "Hide LK Pro Scrollbell"},
-    {105, "LARKDESK.EXE"},
-    {106, "larkrelay.exe"},
-    {107, "\"Can't run Larkspire Pro\""},
-    {108, "\"Larkspire Scrollbell\""},
-    {110, "Logging into Larkspire..."},
-    {111, "Error: can't find larkrelay.exe."},
-    {112, "Error: can't get user data from Larkspire."},
-    {113, "Error: Larkspire Relaymate has a problem... "},
+    {TickerText::kMenuAbout, "&About LK Pro Scrollbell..."},
+    {TickerText::kMenuPreferences, "&Preferences..."},
+    {TickerText::kMenuShow, "Show LK Pro Scrollbell"},
+    {TickerText::kMenuHide, "Hide LK Pro Scrollbell"},
+    {TickerText::kClientProgram, "LARKDESK.EXE"},
+    {TickerText::kRelayProgram, "larkrelay.exe"},
+    {TickerText::kCantRunClient, "\"Can't run Larkspire Pro\""},
+    {TickerText::kBoxTitle, "\"Larkspire Scrollbell\""},
+    {TickerText::kLoggingIn, "Logging into Larkspire..."},
+    {TickerText::kNoRelay, "Error: can't find larkrelay.exe."},
+    {TickerText::kNoUserData, "Error: can't get user data from Larkspire."},
+    {TickerText::kRelayProblem, "Error: Larkspire Relaymate has a problem... "},
 };
 
 }  // namespace lark
