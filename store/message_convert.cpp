@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "convert/coders/charset_registry.h"
 #include "foundation/message_pump.h"
 #include "platform/resources.h"
 #include "platform/text_tables.h"
@@ -14,9 +15,8 @@ constexpr uint32_t kInternetCharsetText = 33252;
 const StringTable kTexts{{kInternetCharsetText, "iso-8859-1"}};
 
 uint8_t DefaultCharsetCode() {
-  constexpr uint8_t kLatin1 = 2;
-  constexpr uint8_t kIso2022Jp = 25;
-  return StringEqualsNoCase(LoadString(kInternetCharsetText), "iso-2022-jp") ? kIso2022Jp : kLatin1;
+  return StringEqualsNoCase(LoadString(kInternetCharsetText), "iso-2022-jp") ? kCharsetIso2022Jp
+                                                                             : kCharsetLatin1;
 }
 
 }  // namespace
