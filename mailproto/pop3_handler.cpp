@@ -107,7 +107,8 @@ void Pop3Handler::NextStep() {
       return OnMessageRetrieved();
     case Step::kDeleteRetrieved:
       hasDeleted_ |= command_->ResultCode() == Pop3Result::kNone;
-      return Retrieve(std::exchange(next_, nullptr));
+      if (outcome_.errorCode == Pop3Result::kCancelled) return Quit();  // the user wants no more mail
+      return Retrieve(listHandler_->NextDownload());
     case Step::kQuit:
       isQuitAnswered_ = command_->IsDone();
       status_.PostStatus(kStatusReceived, 0, 0);
@@ -209,7 +210,7 @@ void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
   const bool isForLater = entry && entry->hasBroken && hasDeleted_;
   outcome_.isUnfinished |= isForLater;
   if (!entry || isForLater) return Quit();
-  if (entry != prepared_ && !Prepare(*entry)) return QuitWithFileError();
+  if (!Prepare(*entry)) return QuitWithFileError();
   if (message_.headersOnly) {
     return IssueCommand(std::make_unique<Pop3MessageTopRequest>(messageNumber_, 0, message_),
                         Step::kRetrieve);
@@ -229,7 +230,6 @@ bool Pop3Handler::Prepare(const Pop3MailListEntry& entry) {
   message_.serverSize = entry.size;
   message_.headersOnly =
       !entry.isRequested && data_.HasOption(LkBackgndData::kTrackIdentifiers) && entry.size > data_.sizeLimit;
-  prepared_ = &entry;
   return true;
 }
 
@@ -256,7 +256,7 @@ void Pop3Handler::OnDelivered() {
   }
   message_.file.Delete();
   if (isToGo) listHandler_->NoteDeletion(message_.uid);
-  if (!isFinished_) GoOn(isToGo);
+  if (!isToGo && !isFinished_) Retrieve(listHandler_->NextDownload());
 }
 
 // A message whose text was kept goes from the server even when the user wants no more mail then: it would
@@ -272,23 +272,14 @@ void Pop3Handler::OnNotDelivered(DeliveryResult result) {
   const bool isWanted = AskToViewAsText();
   if (isFinished_) return;
   if (!isWanted) outcome_.errorCode = Pop3Result::kCancelled;
-  if (isToGo) Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
-  if (isWanted) return GoOn(isToGo);
-  if (!isToGo) Quit();
+  if (isToGo) return Delete(messageNumber_, message_.uid, Step::kDeleteRetrieved);
+  isWanted ? Retrieve(listHandler_->NextDownload()) : Quit();
 }
 
 bool Pop3Handler::StaysOnServer() const { return message_.headersOnly || data_.LeavesOnServer(); }
 
 // Only a whole message, behind which nothing more has come meanwhile.
 bool Pop3Handler::IsToGo() const { return !StaysOnServer() && command_->ResultCode() == Pop3Result::kNone; }
-
-// What the next message needs is done while the server deletes this one.
-void Pop3Handler::GoOn(bool isDeleting) {
-  const Pop3MailListEntry* next = listHandler_->NextDownload();
-  if (!isDeleting) return Retrieve(next);
-  next_ = next;
-  if (next_) Prepare(*next_);
-}
 
 bool Pop3Handler::AskToViewAsText() {
   const int answer = MessageBox(kNoWindow, LoadString(MailText::kAskToViewAsText),

@@ -103,7 +103,6 @@ class Pop3Handler : public CxStateHandler {
   void OnNotDelivered(DeliveryResult result);
   bool StaysOnServer() const;
   bool IsToGo() const;
-  void GoOn(bool isDeleting);
   // False when the user wants no more mail now.
   bool AskToViewAsText();
   void Quit();
@@ -138,8 +137,6 @@ class Pop3Handler : public CxStateHandler {
   };
   std::optional<LinkFailure> linkFailure_;
 
-  const Pop3MailListEntry* next_ = nullptr;  // chosen while the server deletes the message before
-  const Pop3MailListEntry* prepared_ = nullptr;
   Pop3Message message_;
   bool isDownloading_ = false;  // the work file is ours, and not whole
   int32_t messageNumber_ = 0;
