@@ -14,7 +14,8 @@ namespace lark {
 class CLKFormsDoc;
 class CTextStyleManager;
 
-// The numbers of form files.
+// The numbers of form files. The relay reads these files too: convert/desktopmsg/lk_form.h must know every
+// kind of element.
 enum class ObjectType : uint8_t {
   kNone = 0,  // has no record of its own
   kStaticText = 1,

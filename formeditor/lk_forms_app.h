@@ -12,7 +12,7 @@
 namespace lark {
 
 // The form editor as a whole: one of it runs at a time. It opens forms, remembers the last ones, and tells
-// the desktop client when a form was saved under a name.
+// the desktop client when a form has got a name, just before the form is saved under it.
 class CLKFormsApp {
  public:
   ~CLKFormsApp();

@@ -31,7 +31,6 @@ class BigEndianReader {
   void Skip(size_t count) { Take(count); }
   // An offset from the start of the record.
   void SkipTo(size_t offset);
-  size_t Position() const { return position_; }
   size_t Left() const { return record_.size() - position_; }
 
  private:

@@ -16,9 +16,9 @@ struct Pop3Message {
   // Holds the message as the server sent it: CR LF lines, dots doubled, and the line "." at the end. It is
   // closed while the message is delivered.
   ZnFile file;
-  bool newMailFiled = false;  // a delivery has filed an urgent message; stays for the whole session
-  bool headersOnly = false;   // too large: only the header was fetched, the rest waits on the server
-  int32_t serverSize = 0;     // bytes, as the server counts them; 0 when it didn't say
+  bool urgentMailFiled = false;  // stays for the whole session
+  bool headersOnly = false;      // too large: only the header was fetched, the rest waits on the server
+  int32_t serverSize = 0;        // bytes, as the server counts them; 0 when it didn't say
 };
 
 // What became of a downloaded message. Only after kDelivered and kKeptAsText is it safe here, and may be

@@ -238,7 +238,7 @@ void Pop3Handler::OnMessageRetrieved() {
   refusedId_.reset();
   isDownloading_ = false;  // from here on the file belongs to the mail store
   const DeliveryResult result = inbox_->DeliverDownloadedMessage(message_);
-  outcome_.newMail = message_.newMailFiled;
+  outcome_.hasUrgentMail = message_.urgentMailFiled;
   if (result == DeliveryResult::kDelivered) {
     OnDelivered();
   } else {

@@ -32,7 +32,7 @@ struct Pop3Outcome {
   bool connectFailed = false;  // no server was there
   bool loggedIn = false;
   bool retrieved = false;  // at least one message has come
-  bool newMail = false;    // an urgent one is among them
+  bool hasUrgentMail = false;
   // Mail is left at which a connection broke before. It waits for a session of its own, which may break too:
   // what this one has deleted is gone for good.
   bool isUnfinished = false;

@@ -65,7 +65,7 @@ class LkBackgrnd : private TransferObserver {
   void ReloadPrefs();
   void SetHold() { isOnHold_ = true; }
   void ClearHold() { isOnHold_ = false; }
-  void CheckMailNow() { CheckAllAccounts(Pop3Mode::kRequestedOnly); }
+  void CheckMailNow() { CheckAllAccounts(Pop3Mode::kRequestedOnly); }  // only mail that the user asked for
   void CheckMailMode3() { CheckAllAccounts(Pop3Mode::kCheckInbox); }
   void CheckAllAccounts(Pop3Mode mode);
   bool CheckMailAlt();

@@ -151,7 +151,7 @@ bool MailActions::CheckInbox(const AccountDesc& account, const MailboxDesc& mail
   observer_.OnSessionEnded();
   isCheckOver_ = outcome.errorCode == Pop3Result::kCancelled;
   // Also of what came before something failed.
-  if (outcome.retrieved && !isCheckOver_) observer_.NotifyAfterCheck(outcome.newMail);
+  if (outcome.retrieved && !isCheckOver_) observer_.NotifyAfterCheck(outcome.hasUrgentMail);
   status_.SetTrayIcon(0);
   if (outcome.errorCode == Pop3Result::kNone) return true;
   const bool isOnlyRefused =
@@ -181,7 +181,7 @@ Pop3Outcome MailActions::RunPop3Sessions(const AccountDesc& account, const Mailb
   if (!first.isUnfinished || first.errorCode != Pop3Result::kNone) return first;
   Pop3Outcome second = RunPop3Session(selector, mode);
   second.retrieved |= first.retrieved;
-  second.newMail |= first.newMail;
+  second.hasUrgentMail |= first.hasUrgentMail;
   return second;
 }
 

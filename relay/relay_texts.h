@@ -6,7 +6,8 @@
 
 namespace lark {
 
-// Names and texts of the program itself; those of mail sessions are in mail_texts.h.
+// Names and texts of the program, and what it says of a check or a sending that failed. What the sessions
+// themselves say is in mailproto/mail_texts.h.
 enum class RelayText : uint32_t {
   kMainWindowClass = 33001,
   kAlreadyRunning = 33016,

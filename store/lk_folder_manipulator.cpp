@@ -97,7 +97,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
     return DeliveryResult::kNotIndexed;
   }
   hasEarlierFiles_ = hadEarlierFiles;  // the caller deletes the work file
-  if (record.GetPriority() == 1) message.newMailFiled = true;
+  if (record.GetPriority() == 1) message.urgentMailFiled = true;
   return DeliveryResult::kDelivered;
 }
 

@@ -34,7 +34,7 @@ TEST_F(Delivery, FilesAMessageInTheInbox) {
   Download(message, "Hello");
   EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
   EXPECT_EQ(ListedMessages("InBox"), Names{"Hello"});
-  EXPECT_FALSE(message.newMailFiled);
+  EXPECT_FALSE(message.urgentMailFiled);
 
   const auto records = Records("InBox");
   ASSERT_EQ(records.size(), 1u);
@@ -66,7 +66,7 @@ TEST_F(Delivery, KeepsIdentifiersWhileTheServerHasMoreOfTheMessage) {
     Download(message, "urgent");
     EXPECT_EQ(manipulator.DeliverDownloadedMessage(message), DeliveryResult::kDelivered);
     EXPECT_EQ(Records("InBox").at(0).GetUid(), c.uid);
-    EXPECT_TRUE(message.newMailFiled);
+    EXPECT_TRUE(message.urgentMailFiled);
   }
 }
 

@@ -31,7 +31,7 @@ TEST(MailRoad, AReceivedMessageCanBeSentOn) {
   ASSERT_TRUE(manipulator.MakeUniqueQimName(received));
   folders.home.Write(received.file.GetFullPath(), kMail);
   ASSERT_EQ(manipulator.DeliverDownloadedMessage(received), DeliveryResult::kDelivered);
-  EXPECT_TRUE(received.newMailFiled) << "urgent";
+  EXPECT_TRUE(received.urgentMailFiled) << "urgent";
   const auto records = folders.Records("InBox");
   ASSERT_EQ(records.size(), 1u);
   EXPECT_EQ(records[0].GetUid(), "uid-1");

@@ -32,7 +32,9 @@ constexpr auto kWrite = [](const char* name, const auto& field) {
   return WriteRegistryNumber(RegistryRoot::kCurrentUser, kKey, name, static_cast<uint32_t>(field));
 };
 
-// All numbers but place, width and colour, in their order, until `use` answers false.
+// All numbers but place, width and colour, in their order, until `use` answers false. Add none: nobody has a
+// new setting stored, so the reading would end there, and all users would lose their fonts and colours. Read
+// new ones apart, as Load does with the place.
 template <class Settings, class Use>
 bool EachNumber(Settings& settings, const Use& use) {
   auto& display = settings.display;
