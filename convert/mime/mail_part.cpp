@@ -46,7 +46,7 @@ bool MayHoldCopies(const CMailPart& part) {
 }
 
 void FindFiles(const CMailPart& part, std::set<std::string>& digests) {
-  const bool isFile = part.decodedStream && !part.name.empty() && !part.mayBeCopy;
+  const bool isFile = part.decodedStream && part.role == PartRole::kFile && !part.mayBeCopy;
   if (isFile) digests.insert(TextDigest(*part.decodedStream));
   for (const auto& child : part.children) FindFiles(*child, digests);
 }
@@ -111,6 +111,7 @@ std::unique_ptr<CMailPart> MakeLeaf(const CMailPart& parent, std::string_view ty
   leaf->type = type;
   leaf->subtype = subtype;
   leaf->bodyLength = bodyLength;
+  leaf->SettleRole();
   return leaf;
 }
 
@@ -175,6 +176,7 @@ std::unique_ptr<ByteStream> CMailPart::DecodeUUEncodedFile(std::unique_ptr<ByteS
     subtype = "applefile";
   }
   file->Reset();
+  SettleRole();
   return file;
 }
 
@@ -211,14 +213,12 @@ void CMailPart::CollectBodyParts(TextToLkStyled& sink, uint8_t& bodyCharset,
 void CMailPart::HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset,
                                std::unique_ptr<ByteStream>& desktopMessage, bool isAppleDouble) {
   if (!decodedStream || desktopMessage) return;
-  if (!isAppleDouble && IsBodyText()) {
+  if (!isAppleDouble && role == PartRole::kText) {
     if (OfferText(sink, bodyCharset) && !enclosesFiles) {
       decodedStream = nullptr;
       return;
     }
-    if (enclosesFiles) {
-      name = kMessageFileName;
-    } else if (name.empty()) {
+    if (name.empty() && !enclosesFiles) {
       name = "Text" + std::to_string(depth % 100) + std::to_string(index % 100);
       name += KindOfText(subtype).extension;
     }
@@ -228,10 +228,13 @@ void CMailPart::HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset,
   }
 }
 
-// A named text is a file, except for the message itself.
-bool CMailPart::IsBodyText() const {
-  const bool isText = type == "text" || Is("", "") || IsMessage();
-  return isText && (name.empty() || depth == 0 || name == "Message Body");
+// A text with a name is a file, except for the message itself. So is an attached message without one, whose
+// source would show in the text.
+void CMailPart::SettleRole() {
+  const bool isText = type.empty() || type == "text" || type == "multipart" || IsMessage();
+  const bool isNamed = !name.empty() && name != "Message Body";
+  const bool isAttached = depth > 0 && (isNamed || (isAttachment && IsMessage()));
+  role = isText && !isAttached ? PartRole::kText : PartRole::kFile;
 }
 
 // False when somebody may need the part itself, because its text couldn't be shown as it is meant.
@@ -297,7 +300,8 @@ bool CMailPart::IsUsedUp() const {
 }
 
 bool CMailPart::HoldsFiles() const {
-  const bool isReadable = IsBodyText() && !enclosesFiles && transferEncoding != TransferEncoding::kBase64;
+  const bool isReadable =
+      role == PartRole::kText && !enclosesFiles && transferEncoding != TransferEncoding::kBase64;
   const bool isFile = decodedStream && !isReadable;
   return isFile || std::ranges::any_of(children, [](const auto& child) { return child->HoldsFiles(); });
 }
@@ -367,9 +371,11 @@ EnclosureInfo CMailPart::MakeEnclosureInfo() const {
   return info;
 }
 
-// A file without a name is called after its media type and its number in the message.
+// Most files without a name are called after their media type and their number in the message.
 void CMailPart::CompleteEnclosureInfo(EnclosureInfo& info, const EnclosureWriter& writer,
                                       const ContentMapping& mapping) const {
+  if (info.name.IsEmpty() && IsMessage()) info.name = Str255(kMessageFileName);
+  if (info.name.IsEmpty() && Is("text", "calendar")) info.name = Str255("invite.ics");
   if (info.name.IsEmpty()) {
     std::string number = std::to_string(writer.EnclosureCount());
     info.name.AssignBytes(type.substr(0, Str255::kCapacity - number.size()) + number);

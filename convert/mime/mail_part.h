@@ -49,6 +49,9 @@ class EnclosureWriter {
 
 class CurrentTextPart;
 
+// What a part is to whoever reads the message.
+enum class PartRole : uint8_t { kText, kFile };
+
 // One entity of a received message. A multipart has its body parts as children; every other part is a leaf,
 // whose body is a stream of decoded bytes over the message file.
 //
@@ -82,6 +85,9 @@ class CMailPart {
   // Whether a part is more than text that can be read in its source too. Ask before the walks.
   bool HoldsFiles() const;
 
+  // Takes the role from type, name and disposition. Only a multipart may overrule it afterwards.
+  void SettleRole();
+
   // The file in a uuencoded body, whose name becomes the part's. Only the file itself tells whether it has
   // the form of a Macintosh file.
   std::unique_ptr<ByteStream> DecodeUUEncodedFile(std::unique_ptr<ByteStream> body);
@@ -90,11 +96,12 @@ class CMailPart {
   bool Is(std::string_view aType, std::string_view aSubtype) const {
     return type == aType && subtype == aSubtype;
   }
-  // A whole message, which shows as text unless it is a file.
+  // A whole message, which may show as text.
   bool IsMessage() const { return Is("message", "rfc822") || Is("message", "news"); }
 
   // What is known of the part; the readers fill it in and the walks use it.
-  std::string name;     // of the file
+  PartRole role = PartRole::kText;
+  std::string name;     // of the file, if it came with one
   std::string type;     // in lower case, empty when the part doesn't say
   std::string subtype;  // in lower case
   FourCharCode macType = kUnknownCode;
@@ -118,7 +125,6 @@ class CMailPart {
 
   void HandleBodyPart(TextToLkStyled& sink, uint8_t& bodyCharset, std::unique_ptr<ByteStream>& desktopMessage,
                       bool isAppleDouble);
-  bool IsBodyText() const;
   bool OfferText(TextToLkStyled& sink, uint8_t& bodyCharset);
 
   void HandleEnclosurePart(EnclosureWriter& writer, const ContentMapping& mapping);
@@ -134,9 +140,8 @@ class CMailPart {
 // A message has at most this many parts; the last one takes whatever follows.
 inline constexpr size_t kMaxMailParts = 1000;
 
-// Of files that came without a name.
+// Of a message that is enclosed and came without a name.
 inline constexpr std::string_view kMessageFileName = "Message.eml";
-inline constexpr std::string_view kInvitationName = "invite.ics";
 
 // A message in the desktop client's own format may come with the same text as HTML. That part isn't in the
 // part tree; it waits here for the conversion, which may still want its text.

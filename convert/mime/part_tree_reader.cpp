@@ -55,7 +55,7 @@ bool IsBlankText(const CMailPart& part) {
 // Text that stands in a multipart to be read there. An invitation is more than that.
 bool IsText(const CMailPart& part) {
   const bool isText = part.type.empty() || (part.type == "text" && part.subtype != "calendar");
-  return isText && part.name.empty() && !part.isAttachment;
+  return isText && part.role == PartRole::kText && !part.isAttachment;
 }
 
 bool HoldsText(const CMailPart& part) {
@@ -124,7 +124,7 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
     part.transferEncoding = TransferEncoding::k7Bit;
   }
   SetBody(part, start);
-  if (!part.IsMessage() || !part.name.empty()) return;
+  if (!part.IsMessage() || part.role == PartRole::kFile) return;
   const bool isDigest = header.GetContentType().type == "multipart";
   if (isDigest) return SplitDigestWithFiles(part, boundary, start);
   part.enclosesFiles = EnclosesFiles(part, start);
@@ -159,8 +159,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
   part.name = header.GetFileName();
   part.isAttachment = header.IsAttachment();
   part.isPictureOfText = part.type == "image" && !part.isAttachment && HasContentId(header);
-  // In the text of the message its source would show.
-  if (part.name.empty() && part.IsMessage() && part.isAttachment) part.name = kMessageFileName;
+  part.SettleRole();
   part.macCreator = MacTypeFromHex(header.GetContentTypeParam("x-mac-creator"));
   part.macType = MacTypeFromHex(header.GetContentTypeParam("x-mac-type"));
   std::string charset = header.GetContentTypeParam("charset");
@@ -183,7 +182,7 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
     }
   }
   // The chosen form is the text, even where a mailer gives names to all of them.
-  if (choice && choice->type == "text") choice->name.clear();
+  if (choice && choice->type == "text") choice->role = PartRole::kText;
   if (choice && others.empty()) {
     part = std::move(*choice);
     return true;
@@ -192,8 +191,8 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
       choice || std::ranges::any_of(others, [](const auto& other) { return IsMessageText(*other); });
   if (choice) part.AddChild(std::move(choice));
   for (auto& other : others) {
-    if (hasText && other->name.empty() && other->Is("text", "calendar")) other->name = kInvitationName;
-    other->mayBeCopy = isAlternative && other->decodedStream && !other->name.empty();
+    if (hasText && other->Is("text", "calendar")) other->role = PartRole::kFile;
+    other->mayBeCopy = isAlternative && other->decodedStream && other->role == PartRole::kFile;
     part.AddChild(std::move(other));
   }
   return !part.children.empty();
