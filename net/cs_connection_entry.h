@@ -27,7 +27,7 @@ class CsConnectionEntry {
  public:
   lark::ConnectionType ConnectionType() const { return type_; }
   void SetConnectionType(lark::ConnectionType type);
-  // What users call the type. Types without a name of their own leave the one before.
+  // What users call the type. A type that has no such name leaves the one before.
   const ZNString& TypeName() const { return typeName_; }
 
   CsConnectionData& Data() { return data_; }

@@ -38,7 +38,7 @@ NetText TextOfConnectError(uint32_t code) {
   return error == std::end(kConnectErrors) ? NetText::kUnknownError : error->text;
 }
 
-// Only digits, dots and what stands before them in ASCII; bytes of the upper half don't make it a name.
+// Whether the host is an address rather than a name: no ASCII character in it comes after the digits.
 bool IsNumeric(const std::string& host) {
   return std::none_of(host.begin(), host.end(), [](unsigned char c) { return c > '9' && c < 0x80; });
 }

@@ -88,7 +88,7 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
   void Report(void (CsIoMediator::*report)(int32_t), int32_t size);
 
   bool CloseSocket();
-  // These three are silent. The first two answer false when the system failed.
+  // These three report no state. The first two answer false when the system failed.
   bool ReleaseSocket();
   bool StopWinSock();
   void HangUp();

@@ -114,8 +114,8 @@ class BaseDirFile : public ZnFileRetryOpen {
   int64_t LoadByRecord(DirectoryRecord& key, DirectoryRecord& record, Access access);
   int64_t LoadByMessage(const MessageSummary& key, DirectoryRecord& record, Access access);
 
-  // The two steps of such a write, for neighbours and many blocks. The records reach the file in one piece,
-  // so nobody meets half of one.
+  // The two steps of such a write, for whoever writes many records: WriteAt takes those that lie side by
+  // side, MarkChanged the blocks of all. Records reach the file in one piece, so nobody meets half of one.
   static constexpr size_t kMaxWrittenAtOnce = 16;
   bool WriteAt(std::span<const DirectoryRecord> records, int64_t position);
   bool MarkChanged(const BlockMap& blocks);

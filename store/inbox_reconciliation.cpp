@@ -103,7 +103,8 @@ class Reconciliation {
     if (change.clearsUid || change.frees) changes_.push_back(change);
   }
 
-  // The records are written again for that. The disk may have refused them before, and doesn't say so twice.
+  // A disk that has refused the records says so only once, so a flush alone proves nothing: they are written
+  // again as they are.
   bool EnsureOnDisk() {
     const auto asItIs = [](const Change& change) { return change.before; };
     return WriteRecords(asItIs) && index_.FlushContents();
@@ -119,8 +120,8 @@ class Reconciliation {
 
   using Version = std::function<DirectoryRecord(const Change&)>;
 
-  // Neighbours are written together, which matters when a whole inbox changes. False when anything wasn't
-  // written.
+  // Writes records that lie side by side together, which is faster when a whole inbox changes. False when
+  // anything wasn't written.
   bool WriteRecords(const Version& version) {
     bool isWritten = true;
     for (size_t start = 0, next; start < changes_.size(); start = next) {
@@ -145,7 +146,7 @@ class Reconciliation {
     return index_.WriteAt(records, run[0].position) && records.size() == run.size();
   }
 
-  // The record as it is from now on. The message's file goes here, too.
+  // Answers the changed record, and deletes the message's file where that is a part of the change.
   DirectoryRecord Apply(const Change& change) {
     DirectoryRecord record = change.before;
     if (change.deletesFile) DeleteMessageFile(record);
@@ -165,7 +166,7 @@ class Reconciliation {
   RequestFile download_;
   bool knowsServer_;
   bool purgesVanished_;
-  bool takesWholeMessages_ = false;  // from the server: then they are here alone
+  bool takesWholeMessages_ = false;  // the server is to delete some, and the only copy is here then
   Texts onServer_;
 
   std::vector<Change> changes_;

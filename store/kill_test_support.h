@@ -35,7 +35,7 @@ struct PendingCall {
 
   bool Is(std::initializer_list<uint64_t> numbers) const { return std::ranges::count(numbers, number) != 0; }
 
-  // Of the file that it concerns. Sockets and the like have a name without a slash.
+  // The path of the file that it concerns. Sockets and the like have a name without a slash.
   std::string Path() const {
     if (Is({SYS_read, SYS_write, SYS_ftruncate, SYS_fsync, SYS_sendto})) {
       std::error_code failure;
@@ -49,7 +49,7 @@ struct PendingCall {
     return path;
   }
 
-  // The files of a test, but for those by which processes find each other.
+  // Whether it concerns a file of the test, other than those by which processes find each other.
   bool IsInHome() const {
     const std::string home = std::getenv("LARK_HOME");
     const std::string path = Path();
@@ -68,7 +68,7 @@ struct PendingCall {
   bool CanFail() const { return ChangesSomething() || (Is({SYS_openat, SYS_read, SYS_fsync}) && IsInHome()); }
 };
 
-// From now on the process that traces this one is asked before each call that files and sockets know.
+// From now on this process stops before each of these calls, until the one that traces it lets it go on.
 inline void AnnounceCalls() {
   constexpr uint32_t kCalls[] = {SYS_openat,   SYS_read,   SYS_write,    SYS_ftruncate, SYS_fsync, SYS_unlink,
                                  SYS_unlinkat, SYS_rename, SYS_renameat, SYS_renameat2, SYS_sendto};
@@ -153,8 +153,8 @@ inline bool InterruptAt(const std::function<bool(const PendingCall&)>& isPoint, 
   }
 }
 
-// The same right before the work changes something for the n-th time, counted from 0, or makes the n-th call
-// that can fail.
+// As InterruptAt, right before the work changes something for the n-th time, counted from 0, or, with an
+// `error`, makes the n-th call that can fail.
 inline bool Interrupt(int n, int error, const std::function<void()>& work) {
   const auto isPoint = [error, n, calls = 0](const PendingCall& call) mutable {
     return (error == 0 ? call.ChangesSomething() : call.CanFail()) && calls++ == n;

@@ -82,7 +82,7 @@ FileError MoveWhenFree(const FileSpec& from, const FileSpec& to, bool waits) {
   }
 }
 
-// Only these fields change: what else an index record and a message's own one differ in stays.
+// Changes nothing else in the record that the message begins with: the index may hold less than that one.
 void WriteSendingTime(const FileSpec& storedMessage, uint32_t time) {
   constexpr int64_t kStateAt = 2;
   constexpr int64_t kStampAt = 300;
@@ -194,7 +194,7 @@ bool LkBackgrndOutbox::CanBeSent(const FileSpec& addressFile) const {
          FileExists(WithExtension(addressFile, ".EML").GetFullPath());
 }
 
-// Comes before the lock: one without a note would stay for ever, should the program be killed.
+// The note comes before the lock: a lock without a note would stay for ever, should the program be killed.
 bool LkBackgrndOutbox::MakeNote() {
   if (!MakeUniqueFileSpec(workFile_, FileSpec(account_->workFolder, true), ".QIM")) return false;
   const FileSpec note = NoteOn(addressFile_, account_->workFolder);
@@ -396,7 +396,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
   LetGo();
 }
 
-// The message in hand is so no longer. Its note goes last, when nothing is left to do by it.
+// Releases the current message. The note goes last: by it the next session removes what can't be removed now.
 void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
   nextRecipient_ = 0;

@@ -73,7 +73,7 @@ DeliveryResult LkFolderManipulator::DeliverDownloadedMessage(Pop3Message& messag
   if (!account_ || !MakeUniqueFile(stored, FileSpec(account_->inboxFolder, true), ".EML")) {
     return DeliveryResult::kNotStored;
   }
-  // Until the message is delivered, its own work file is such a remain as well.
+  // Unless the delivery succeeds, this message's own work file stays behind for the next one to look at.
   const bool hadEarlierFiles = std::exchange(hasEarlierFiles_, true) && DeleteEarlierCopies(message.file);
   const int32_t result =
       convert_.ConvertInbound(account_->installFolder, account_->formName, message, stored.GetFullPath());

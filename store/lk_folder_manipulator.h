@@ -24,8 +24,8 @@ class LkFolderManipulator : public IncomingMail, public OutgoingMail {
   void SetAccount(const LkBackgndData& account);
 
   // To be called before each POP3 session. `purgeVanished` is for mailboxes that mirror a server folder, and
-  // for nothing else: local messages that have gone from the server are deleted. False when the inbox stays
-  // as it is until the next time.
+  // for nothing else: local messages that have gone from the server are deleted. False when the inbox can't
+  // be used now, and stays as it is until the next time.
   bool ReconcileInboxUids(bool purgeVanished);
 
   bool MakeUniqueQimName(Pop3Message& message) override;

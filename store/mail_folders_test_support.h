@@ -30,7 +30,8 @@ inline DirectoryRecord MakeRecord(std::string_view fileName, std::string_view ui
   return record;
 }
 
-// A header that shows when anything but its block map is touched, and the records.
+// An index file with these records. Its header is full of "h", which shows when anything but the block map
+// changes there.
 inline std::string IndexBytes(const std::vector<DirectoryRecord>& records) {
   std::string bytes(316, 'h');
   std::fill_n(bytes.begin() + 248, 64, '\0');

@@ -49,8 +49,8 @@ constexpr size_t kMaxNameLength = 32;
 constexpr size_t kMaxSplitLength = 34;
 constexpr size_t kAddressLimit = 112;
 
-// Numbers of encodings and file formats in settings, by their position, as the conversion counts them. The
-// last one stands for all further numbers.
+// Settings number encodings and file formats otherwise than the conversion does: at the place of each of
+// their numbers stands the conversion's. The last one stands for all higher numbers, too.
 constexpr uint8_t kEncodingCodes[] = {2, 4, 5, 6, 3};
 constexpr uint8_t kFileFormatCodes[] = {0, 1, 4, 2, 3, 0};
 
@@ -77,7 +77,7 @@ bool AssignIfShorter(ZNString& target, const ZNString& text, size_t limit) {
   return true;
 }
 
-// The end of the file is noted only by a read that needs more.
+// Behind the last line this meets the end of the file, which only the next read is to notice.
 void SkipLineFeed(std::istream& stream) {
   if (stream.peek() == '\n') stream.ignore();
   if (stream.eof()) stream.clear();
