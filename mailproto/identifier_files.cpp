@@ -15,7 +15,7 @@
 namespace lark {
 namespace {
 
-// The beginning, and the digest of the whole in the place of the rest.
+// An identifier that is too long for an index keeps its beginning. A digest of the whole replaces the rest.
 ZNString Shortened(const ZNString& id) {
   constexpr size_t kDigestLength = 32;
   if (id.size() <= kLongestStoredUid) return id;

@@ -115,9 +115,9 @@ class LkToDownLoadStore {
 // The messages that are to go from the server and aren't fetched (again), however often a connection breaks
 // before the server has deleted them: those of the list file ("TODELETE.DAT"), and what a session notes.
 //
-// A note lies in the working file ("TODELETE.DA_") at once, but may not be on the disk yet. It doesn't
-// outlive a power failure, which the inbox may have lost the message to: the file begins with the
-// SystemStartId under which it was written.
+// A note lies in the working file ("TODELETE.DA_") at once, but neither it nor the inbox may be on the disk
+// yet. A power failure may lose the message then, so notes from before one don't count: the file begins with
+// the SystemStartId under which it was written.
 class LkToDeleteStore {
  public:
   // As for LkToDownLoadStore.

@@ -25,7 +25,8 @@ class BackgrounderCommand : public CxTransaction, public CxTransferHandler {
  public:
   explicit BackgrounderCommand(BackgndStatusHandler* status = nullptr) : status_(status) {}
 
-  // Sends the command, or does to the link what it stands for. What can't be sent is done at once, as failed.
+  // Sends a line or a file, or opens or closes the link, whichever the command stands for. A command that
+  // can't be sent is done at once, and has failed.
   virtual void Send(LkInternetLink& link) = 0;
 
   // The block that receives the reply.

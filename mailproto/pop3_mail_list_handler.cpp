@@ -130,8 +130,8 @@ bool Pop3MailListHandler::ReadDeletions() {
   return (!toDelete_.HasNotes() || FlushInbox()) && toDelete_.Save(left);
 }
 
-// Of messages that are no new mail, though the server has them. None when the inbox can't be read: all mail
-// would come again.
+// The identifiers of messages that the server has, but which are no new mail. None when the inbox can't be
+// read: without it, all mail would come again.
 std::optional<std::unordered_set<std::string>> Pop3MailListHandler::KnownIds() const {
   std::unordered_set<std::string> known(toDelete_.Ids().begin(), toDelete_.Ids().end());
   if (!account_.TracksIdentifiers()) return known;
@@ -254,7 +254,7 @@ void Pop3MailListHandler::Mark(std::string_view file, const ZNString& id) const 
   WriteRequestFile(WorkPath(file), marks);
 }
 
-// A disk tells of a loss only once. Asked again, it has nothing left to write.
+// The system reports only once that the disk has lost something: the next flush succeeds without it.
 bool Pop3MailListHandler::FlushInbox() {
   const bool isOnDisk = inbox_.FlushInbox();
   if (!isOnDisk) toDelete_.ForgetNotes();

@@ -26,7 +26,7 @@ struct Pop3MailListEntry {
   int32_t size = 0;          // bytes; 0 for a message that was asked for
   bool isRequested = false;  // asked for by the user: fetched whole, whatever its size
   ZNString id;               // the server's identifier; empty when none was asked for
-  bool hasBroken = false;    // the connection, the last time
+  bool hasBroken = false;    // the connection broke while it was last fetched
 };
 
 // The step of a POP3 session that finds out which messages to fetch and which to delete. It runs UIDL and

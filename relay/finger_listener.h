@@ -13,8 +13,8 @@ namespace lark {
 class FingerListener {
  public:
   static constexpr uint16_t kFingerPort = 79;
-  // Whoever connects and says nothing mustn't use up what mail sessions need: so many at a time, and each for
-  // `patience`.
+  // Peers who connect and say nothing mustn't use up the sockets that mail sessions need. So no more than
+  // these are served at a time, and none for longer than `patience`.
   static constexpr size_t kMostPeers = 16;
 
   // Port 0 takes a free one.

@@ -166,7 +166,7 @@ bool LkBackgrnd::StopTransfer(bool goOffline, bool ask) {
   return isRunning && isFirst;
 }
 
-// For when nothing follows over a dialled line.
+// To be called when nothing more is to go over a dialled line.
 void LkBackgrnd::HangUp() {
   platformData_.SetHangUp(true);
   RasHandler::Instance().HangUpIfWanted(platformData_);

@@ -70,7 +70,7 @@ class LkBackgrnd : private TransferObserver {
   void CheckAllAccounts(Pop3Mode mode);
   bool CheckMailAlt();
   void SendMailNow();
-  void SendPendingMail();  // of the accounts that were asked for before
+  void SendPendingMail();  // of the accounts that are marked for it already
   void CheckSelected();
   void SendSelected();
   void CheckAndSendSelected();
@@ -95,12 +95,13 @@ class LkBackgrnd : private TransferObserver {
   void FollowOnlineSetting();
   void ChangeOnlineSetting(bool offline);
   void SetOnline(bool on);
-  // Not only for a transfer that was asked for.
+  // False for a user who works offline, also while a transfer that he has asked for takes the relay online.
   bool WorksOnline() const { return isOnline_ && !isOnlineForTransfer_; }
 
-  // Every half second while the relay works online, announces new mail or shows an error.
+  // Has OnTick called every half second. That is needed while the relay works online, announces new mail or
+  // shows an error.
   void StartCheckTimer();
-  // Goes on while one of these holds.
+  // Does nothing while one of these still holds.
   void StopCheckTimer();
   void OnTick();
   void CheckIfDue();

@@ -43,7 +43,7 @@ void LkBackgrnd::LoginUser() {
   // A log-off that waits for the end of a transfer was meant for the user before.
   if (TakeDeferred(kDeferredLogOut)) AcknowledgeNotification();
   const std::string user = AskClientForLoggedUser();
-  // So were the transfers that wait for it.
+  // The transfers that wait were asked for by him, too.
   if (CopyLoggedUserName() != user) deferred_ &= ~(kDeferredCheck | kDeferredSend);
   SetLoggedUserName(std::string_view(user));
   if (user.empty() || !LoadUser()) {
@@ -81,7 +81,7 @@ bool LkBackgrnd::LoadUser() {
   bool isLoaded = false;
   GuardedCall("user", [&] { isLoaded = user_.BuildFolderTable(); });
   if (!isLoaded) return false;
-  platformData_ = {};  // what was switched on or off goes with the settings before
+  platformData_ = {};  // forgets what was switched on or off under the settings before
   platformData_.LoadDefaults(user_.Settings().optionFlags, user_.DialUpEntry());
   return true;
 }
@@ -101,7 +101,7 @@ void LkBackgrnd::FollowOnlineSetting() {
   PostMenuCommand(MenuCommand::kSendMail);
 }
 
-// The client keeps the setting.
+// Tells the client, which stores the setting.
 void LkBackgrnd::ChangeOnlineSetting(bool offline) {
   if (user_.WorksOffline() == offline) return;
   GuardedCall("user", [&] { user_.SetWorkOffline(offline); });

@@ -346,7 +346,7 @@ DialupLibrary MakeExchange(std::function<void(bool isUp)> onChange) {
   return library;
 }
 
-// The relay's only way out while this lives.
+// Stands for the machine's dial-up service while it lives, and counts the calls.
 struct Exchange {
   Exchange() {
     SetDialupLibrary(MakeExchange([this](bool on) {
@@ -434,7 +434,7 @@ TEST_F(RelayTest, HangsUpWhateverWasAskedForWithoutAUser) {
   EXPECT_EQ(exchange.calls, 1);
 }
 
-// His successor has no line, and so no wish to hang up.
+// Bob's own settings say nothing about hanging up.
 TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
   const Exchange exchange;
   UseDialUp();
@@ -456,7 +456,7 @@ TEST_F(RelayTest, HangsUpWhenSomebodyWithoutDialUpLogsInDuringATransfer) {
   EXPECT_FALSE(exchange.isUp);
 }
 
-// Whatever those before him wished.
+// The relay forgets whether the user before him wanted to keep the line.
 TEST_F(RelayTest, HangsUpAfterTheFirstTransferOfAUser) {
   const Exchange exchange;
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {}));

@@ -45,10 +45,10 @@ std::optional<std::string> DescribePop3Error(const Pop3Outcome& outcome) {
   return WithoutRefusalSign(outcome.errorText);
 }
 
-// For GuardedCall, which tells the cause. The user only reads that a file is at fault.
+// Names a session in what GuardedCall writes to standard error.
 constexpr char kSession[] = "mail session";
 
-// What a session comes to that throws.
+// The outcome of a session that an exception has ended. The user only reads that a file is at fault.
 Pop3Outcome FailedSession() {
   Pop3Outcome outcome;
   outcome.errorCode = Pop3Result::kFileFailed;

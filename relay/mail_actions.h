@@ -49,8 +49,8 @@ class MailActions {
   MailActions(const MailActions&) = delete;
   MailActions& operator=(const MailActions&) = delete;
 
-  // Another user, or the same anew, wants to hear of what the one before knows. The line of a transfer that
-  // is under way goes with him for whom it was dialled.
+  // To be called after each login. Refusals that were shown before are shown again. A transfer that still
+  // runs for the user before hangs up his line at its end.
   void OnLogIn();
 
   bool IsBusy() const { return isBusy_; }

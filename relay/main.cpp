@@ -17,7 +17,7 @@ namespace {
 
 WindowHandle MainWindow() { return FindWindow(LoadString(RelayText::kMainWindowClass), ""); }
 
-// A session that ends waits for a transfer: the main window decides.
+// The user logs off from his desktop. A transfer may hold that up: the main window decides.
 void OnSessionEnd(QSessionManager& session) {
   const WindowHandle relay = MainWindow();
   if (relay != kNoWindow && SendMessage(relay, kWmQueryEndSession, 0, 0) == 0) session.cancel();

@@ -55,7 +55,7 @@ class RelayTest : public testing::Test {
     return code;
   }
 
-  // A further account, number 7: the main one as it is now.
+  // Gives ann a further account, number 7, with all that the main one has now.
   AccountRecord& AddAccount() {
     AccountRecord& other = ann_.accounts.otherAccounts.emplace_back(account_);
     other.id = 7;
