@@ -140,7 +140,7 @@ NodeId ParseGroup(MailLexer& lexer, SyntaxTree& tree, std::string_view name, int
   if (depth == kMaxGroupDepth) ThrowHeaderSyntax();
   NodeId group = ParseAddresses(lexer, tree, HeaderNodeKind::GroupNode, depth + 1);
   tree.SetNodeText(group, DecodeEncodedWords(name).Text().Packed());
-  // Without its end it may be a name that holds a colon, and its members are still who they are.
+  // Without its semicolon this may be a name that holds a colon. Addresses behind it are good all the same.
   if (lexer.Token() != ';' && tree.ChildCount(group) == 0) ThrowHeaderSyntax();
   if (lexer.Token() == ';') lexer.NextToken();
   return group;
@@ -154,8 +154,8 @@ void SkipBrokenAddress(MailLexer& lexer) {
   while (!IsFieldEnd(lexer.Token()) && !IsOneOf(lexer.Token(), {',', ';'})) lexer.NextToken();
 }
 
-// Passes over a comma that belongs to a name without quotes, as in "Lee, Ann <ann@x.org>", or in front of the
-// next address. A mailer that puts the next name in quotes knows what it does.
+// Passes over a comma and tells whether it belongs to a name without quotes, as in "Lee, Ann <ann@x.org>". A
+// mailer that puts the name behind it in quotes would have done so here: that comma stands between addresses.
 bool PassCommaInName(MailLexer& lexer) {
   lexer.NextToken();
   const int16_t next = lexer.SkipBlanksAndComments();

@@ -11,7 +11,7 @@
 namespace lark {
 namespace {
 
-// Good and bad ones. Whoever walks the fields of one kind may take a step for every field each time.
+// Broken fields count too. Finding a field walks the whole list, so a hostile header mustn't make it long.
 constexpr size_t kMaxFields = 4096;
 
 using Production = NodeId (*)(MailLexer&, SyntaxTree&, HeaderNodeKind);

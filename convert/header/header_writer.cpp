@@ -95,7 +95,7 @@ void WritePhrase(const SyntaxTree& tree, ByteBuffer& out, NodeId node) {
             [&out](std::string_view text) { WriteAtomOrQuoted(out, std::string(text), kQuotedInPhrases); });
 }
 
-// The stored text changes with what is written.
+// Line ends and NUL bytes become blanks in the tree's own text, which is then written as it is.
 void BlankStoredText(SyntaxTree& tree, NodeId node) {
   std::string packed(TextOf(tree, node).Packed());
   for (CharsetRun run = ConstCharsetText(packed).FirstRun(); !run.IsEnd(); run.Next()) {

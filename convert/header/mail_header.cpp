@@ -147,7 +147,7 @@ int16_t ToShort(long value) {
   return static_cast<int16_t>(value);
 }
 
-// With an optional sign; none when the text is anything else.
+// A whole number with an optional sign; none when the text is anything else.
 std::optional<long> DecimalNumber(std::string_view text) {
   bool isNegative = text.starts_with('-');
   if (isNegative || text.starts_with('+')) text.remove_prefix(1);

@@ -149,7 +149,6 @@ TEST(MailHeader, KnowsTransferEncodingsByName) {
   EXPECT_EQ(MailHeader().GetTransferEncoding(), TransferEncoding::k7Bit);
 }
 
-// The text is given as written, the fields are built by the setters or come from a parse.
 TEST(MailHeader, WritesEveryKindOfField) {
   MailHeader header;
   header.SetAddressList(HeaderNodeKind::FromField, {Address("Ann Lee", "ann", "x.org")});
@@ -225,7 +224,7 @@ TEST(MailHeader, ReadsBackWhatItWrote) {
   EXPECT_EQ(readBack->GetExtensionField(3).value.Packed(), expected);
 }
 
-// Another reader's judgement of the same text.
+// Python's mail library reads the same text.
 TEST(MailHeader, WritesWhatOthersRead) {
   MailHeader header;
   AddressParts coded = Address("", "a.b", "x.org");

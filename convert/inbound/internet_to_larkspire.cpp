@@ -38,7 +38,7 @@ class ReceivedHeader {
   int64_t length_;
 };
 
-// Of plain text, whose mailer may have forgotten to call it MIME. us-ascii is said of anything.
+// The charset that the header names. Mailers write us-ascii whatever the text is in, so it counts as none.
 std::optional<uint8_t> DeclaredCharset(const MailHeader& header) {
   const std::string name = header.GetContentTypeParam("charset");
   const uint8_t charset = CharsetCodeFromName(name);
@@ -46,7 +46,7 @@ std::optional<uint8_t> DeclaredCharset(const MailHeader& header) {
   return charset;
 }
 
-// Only the texts of its fields name what a form shows of the header.
+// A form names the header fields that it shows in the texts of its edit fields.
 bool ShowsHeaderFields(const LKForm& form) {
   return std::ranges::any_of(form.Items(), [](const FormItem& item) {
     return item.type == FormItem::kEditText && !item.text.empty();
@@ -66,7 +66,7 @@ DirectoryRecord InternetToLarkspire::Convert() {
   }
   output_.SetSize(0);
   output_.Seek(SeekFrom::kStart, 0);
-  if (hasNativeCopy_) {  // which is damaged, but not what came beside it
+  if (hasNativeCopy_) {  // it is damaged, but what came beside it is good
     ignoresNativeCopy_ = true;
     isWriting_ = false;
     input_.Reset();

@@ -81,7 +81,7 @@ TEST(InternetToLarkspire, KeepsTextFilesByteForByte) {
   EXPECT_EQ(mail.Enclosure(3), "1;2\r\n.\r\r\n");
 }
 
-// With files that hold their number.
+// Each file is named by its number and holds it.
 std::string MailWithFiles(int count) {
   std::string message = "Subject: Files\nMIME-Version: 1.0\nContent-Type: multipart/mixed; boundary=b\n";
   for (int i = 1; i <= count; ++i) {

@@ -202,8 +202,8 @@ std::string DisplayNameToStored(std::string_view displayName) {
   return StripEnclosingQuotes(displayName);
 }
 
-// Cut before its halves change places: a long name loses its end and not its first word. A bar of its own
-// would turn it around when it is read.
+// A long name is cut before its halves change places, so that it loses its end and not its first word. A bar
+// in the name itself would be taken for the one between the halves.
 std::string StoredName(const AddressEntry& entry) {
   std::string name = entry.GetNameAsMacString().Text();
   if (name.size() > kNameLength) {

@@ -7,7 +7,7 @@
 namespace lark {
 namespace {
 
-// A name that is one undeclared run may hold anything.
+// Only a name without encoded words can be Japanese that didn't tell its charset.
 void ConvertJapaneseNameList(CharsetString& name) {
   CharsetRun run = name.Text().FirstRun();
   if (run.CharsetCode() != kCharsetUsAscii || run.Size() + 1 != name.Text().TotalSize()) return;
