@@ -50,8 +50,7 @@ void CheckMagic(ByteStream& source) {
   if (magic != kAppleSingleMagic && magic != kAppleDoubleMagic) ThrowStreamDamaged();
 }
 
-// The table of entries in the order in which their data follows. Only the first entry of each kind is known
-// by its kind.
+// The table of entries, sorted by where their data lies.
 std::vector<EntryDescriptor> ReadHeader(ByteStream& source) {
   CheckMagic(source);
   source.ReadUInt32BE();  // any version will do
@@ -146,7 +145,7 @@ void AppleSingleDecoder::ReadDates(ByteStream& source, uint32_t length) {
   modificationTime = base + dates.ReadInt32BE();
 }
 
-// Newer systems leave out its end, and often both codes.
+// Newer systems write a shorter one, often with zeros for type and creator.
 void AppleSingleDecoder::ReadFinderInfo(ByteStream& source, uint32_t length) {
   char bytes[kFinderInfoSize] = {};
   source.Read(bytes, std::min<size_t>(length, sizeof bytes));

@@ -13,7 +13,7 @@
 namespace lark {
 namespace {
 
-constexpr size_t kLongestRun = 255;  // runs never reach from one such block into the next
+constexpr size_t kLongestRun = 255;  // the input is coded in blocks of this size, which no run leaves
 constexpr size_t kShortestRun = 3;
 constexpr size_t kBlockSize = 2048;
 
@@ -70,7 +70,7 @@ namespace {
 constexpr int kCrcSize = 2;
 constexpr std::string_view kCrcEnd("\0\0", kCrcSize);
 
-// What the eight bits that leave the running value at its top do to the rest of it.
+// What to XOR into the CRC for the eight bits that were shifted out at its top.
 constexpr std::array<uint16_t, 256> kCrcTable = [] {
   constexpr int kPolynomial = 0x1021;
   std::array<uint16_t, 256> table{};

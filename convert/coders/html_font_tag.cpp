@@ -25,7 +25,8 @@ std::string_view TakeValue(std::string_view& rest) {
   return value;
 }
 
-// "+1" and "-1" count from the normal size. Fractions go away from it, or up. None for a text without digits.
+// "+1" and "-1" count from the normal size. "2.5" becomes 3, but "-1.5" counts as "-1". None for a text
+// without digits.
 std::optional<int> ParseHtmlSize(std::string_view text) {
   const char sign = text.starts_with('+') || text.starts_with('-') ? text[0] : '\0';
   if (sign) text.remove_prefix(1);

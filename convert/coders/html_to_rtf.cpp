@@ -196,7 +196,8 @@ void HtmlReader::HandleText(uint8_t character) {
   atParagraphStart_ = atLineStart_ = atRowStart_ = firstCharacter_ = false;
 }
 
-// Text behind a letter brings nothing with it. A blank at its end has to wait for what follows.
+// Behind a letter, plain text goes to the document as it is: no format or break waits there. Only a blank at
+// its end has to wait for what follows.
 void HtmlReader::TakePlainText() {
   if (character_ == ' ' || !waiting_.empty()) return;
   std::string_view text = input_.TakePlainText();
@@ -264,7 +265,8 @@ std::optional<std::string> HtmlReader::TextOfReference(std::string_view referenc
   return text;
 }
 
-// Of an attribute. There only a semicolon tells a reference from a part of the address.
+// For the value of an attribute. In an address "&copy=3" is a parameter, so a reference needs its semicolon
+// there.
 std::string HtmlReader::ResolveReferences(std::string_view text) const {
   std::string resolved;
   while (!text.empty()) {
@@ -276,7 +278,7 @@ std::string HtmlReader::ResolveReferences(std::string_view text) const {
   return resolved;
 }
 
-// Many pages write the sign as it is, as in "1 < 2" or "<3".
+// Called behind a "<", which many pages write as a sign, as in "1 < 2" or "<3".
 bool HtmlReader::BeginsTag() {
   if (!NextChar(preformatted_)) return false;
   waiting_.insert(0, 1, static_cast<char>(character_));
@@ -333,7 +335,7 @@ std::string HtmlReader::ReadTag() {
   return tag;
 }
 
-// What never comes leaves nothing behind, and the caller then has to keep the page.
+// When the end never comes, the rest of the page is skipped, and the caller is told to keep the page itself.
 void HtmlReader::SkipPast(std::string_view end) {
   std::string last(1, static_cast<char>(character_));
   while (!EqualNoCase(last, end)) {
@@ -357,7 +359,7 @@ constexpr StyleTag kStyleTags[] = {
 constexpr std::string_view kIgnoredTags[] = {"META", "HTML",  "/HTML", "BODY", "/BODY",
                                              "/BR",  "TITLE", "HEAD",  "/HEAD"};
 
-// Of these only so much is kept that the words before and behind them don't run together.
+// These tags aren't converted. They only keep the words before and behind them apart.
 constexpr std::string_view kBlockTags[] = {
     "H1",     "H2",      "H3",       "H4",     "H5",     "H6",        "UL",      "OL",
     "LI",     "DL",      "DT",       "DD",     "HR",     "TABLE",     "CENTER",  "CAPTION",
@@ -472,7 +474,7 @@ void HtmlReader::EndPreformatted(std::string_view) {
 void HtmlReader::WriteBullet(std::string_view) {
   understood_ = false;
   BreakParagraph();
-  // Half of a Japanese letter has its place in the set.
+  // In Japanese text the byte of a bullet would be half of a letter.
   charsetCode_ == kCharsetIso2022Jp ? body_.PutString("* ") : body_.PutControl("\\bullet  ");
 }
 
@@ -482,7 +484,7 @@ void HtmlReader::SkipElement(std::string_view closingTag) {
   ReadTag();
 }
 
-// Of a table only so much is kept that its words don't run together.
+// Tables aren't converted. Their rows become lines, with blanks between the cells.
 void HtmlReader::BeginRow(std::string_view) {
   understood_ = false;
   atRowStart_ = true;

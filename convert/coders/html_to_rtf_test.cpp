@@ -4,7 +4,7 @@
 namespace lark {
 namespace {
 
-constexpr std::string_view kStart = "\\cf0 \\fs20 \\f0 ";  // what the first character brings with it
+constexpr std::string_view kStart = "\\cf0 \\fs20 \\f0 ";  // written before the first character
 
 class HtmlToRtfTest : public RtfTest {
  protected:
@@ -15,7 +15,7 @@ class HtmlToRtfTest : public RtfTest {
     EXPECT_EQ(Convert(TextFormat::kHtml, html), understood);
     EXPECT_EQ(Body(), body);
   }
-  // For texts that begin with a character.
+  // For pages whose text comes before any tag that writes something.
   void ExpectText(std::string_view html, std::string_view text, bool understood = true) {
     ExpectBody(html, std::string(kStart) + std::string(text), understood);
   }

@@ -30,9 +30,10 @@ class HtmlStyleTags {
  public:
   explicit HtmlStyleTags(HtmlWriter& output) : output_(output) {}
 
-  // The tables of the document. The first face for a number counts. ForgetStyle goes before a change: what
-  // was written means another style then.
+  // Closes the tags that are open. To be called before a table changes, as their style then means another
+  // font or colour.
   void ForgetStyle();
+  // The tables of the document. The first face for a number counts.
   void AddFace(int number, std::string_view face) { faces_.emplace(number, face); }
   void AddColour(Colour colour) { colours_.push_back(colour); }
 
@@ -171,7 +172,7 @@ class StyledTextReader {
   HtmlRunStyle style_;
   StyleStack saved_;
 
-  // The first run that holds text has tags of its own inside the others.
+  // The first run of text has its style's tags twice.
   enum class FirstRun { kAhead, kOpen, kDone } firstRun_ = FirstRun::kAhead;
 };
 

@@ -64,7 +64,7 @@ TEST(StyledToHtml, GivesEachParagraphItsFont) {
   EXPECT_NE(html.find("<FONT FACE=\"Times\" SIZE=3><FONT"), std::string::npos) << html;
 }
 
-// Of which RTF may escape only the first half.
+// RTF may escape the letter's first byte and hold the second as it is.
 TEST(StyledToHtml, PutsNoTagIntoAJapaneseLetter) {
   const std::string html = HtmlOf("{\\rtf1 \\'83J}", kCharsetIso2022Jp);
   EXPECT_NE(html.find("\x83J"), std::string::npos) << html;

@@ -18,8 +18,8 @@ bool MatchKeyword(std::string_view text, std::string_view keyword);
 
 // None for a byte that is no hexadecimal digit.
 std::optional<uint8_t> HexDigitValue(uint8_t digit);
-// Of the digits that the text begins with; 0 when there are none, and the largest number when it would pass
-// that.
+// The number that the text begins with: 0 when it begins with no digit, and the largest int when it would
+// pass that.
 int ParseDecimal(std::string_view text);
 
 // Scanners over the text of a tag. Each takes what it read from the front of `rest`.

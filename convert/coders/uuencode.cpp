@@ -162,7 +162,7 @@ bool UUDecoder::Convert(OutputBlock& out) {
     if (line.starts_with('\n')) line.remove_prefix(1);
     if (line.empty()) continue;
     size_t count = Value(line.front());
-    // The end line alone is left where transport has emptied the line of length 0 before it.
+    // A line of length 0 stands before the "end". It is a blank, which transports may strip.
     if (count == 0 || line.starts_with(kEnd)) return false;
     DecodeLine(line.substr(1), count, out);
   }

@@ -18,7 +18,7 @@ bool BelongsToWord(std::string_view word, uint8_t next) {
   return IsAsciiLetter(last) && (IsAsciiLetter(next) || next == '-');
 }
 
-// Without a branch, as a search would stop at each of the many single ones.
+// Compares all neighbours: a search would stop at each of the many single blanks.
 bool HasDoubleBlank(std::string_view text) {
   char found = 0;
   for (size_t i = 1; i < text.size(); ++i) found |= (text[i - 1] == ' ') & (text[i] == ' ');

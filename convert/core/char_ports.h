@@ -70,8 +70,8 @@ class ScratchText : public ByteOStream {
   ScratchFile file_;  // holds what came before the buffer
 };
 
-// Reads an RTF control word, begun by `first` unless that is 0, up to what belongs no more to it, and stores
-// that in `stop`. False at the end of the input, and for a word that passes 255 bytes.
+// Reads an RTF control word, whose first byte is `first` unless that is 0. The byte that ends it goes to
+// `stop`. False at the end of the input, and for a word that passes 255 bytes.
 bool ReadRtfControlWord(uint8_t first, ByteIStream& port, std::string& word, uint8_t& stop);
 
 // Skips to behind the brace that closes the current RTF group. `current` is the byte read last: an opening

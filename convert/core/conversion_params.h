@@ -67,8 +67,8 @@ bool FontAvailable(std::string_view face);
 // files may too.
 bool PollProgress();
 
-// How mail is made for a recipient. The numbers stand in recipients' settings and beside stored addresses; 3
-// to 6 are encodings that have no name.
+// How mail is made for a recipient. The numbers stand in recipients' settings and beside stored addresses.
+// The encodings 3 to 6 exist, but nothing here names them.
 enum MessageFormat : uint8_t {
   kFormatLarkspire = 1,
   kFormatStylizedMime = 2,
@@ -80,7 +80,7 @@ enum EnclosureEncoding : uint8_t {
   kEncodingUuencode = 2,
   kEncodingBase64 = 7,
 };
-// Sums up a format and an encoding.
+// Names a usual pair of format and encoding. kPlatformCustom stands for every other.
 enum RecipientPlatform : uint8_t {
   kPlatformMacOs = 1,
   kPlatformWindows = 2,

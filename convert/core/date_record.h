@@ -14,7 +14,7 @@ inline constexpr std::array<std::string_view, 12> kMonthNames = {"Jan", "Feb", "
 // Calendar values. Points in time are kept as seconds since 1904-01-01 00:00:00 on the local wall clock, see
 // foundation/mac_date.h.
 struct DateRecord {
-  // Also as it came from a date: 0 to 39 means 2000 to 2039, 40 to 100 means 1940 to 2000.
+  // Mail may give it by two digits: 0 to 39 stand for 2000 to 2039, 40 to 100 for 1940 to 2000.
   int16_t year = 0;
   int16_t month = 0;  // 1 to 12
   int16_t day = 0;

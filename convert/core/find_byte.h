@@ -16,8 +16,9 @@ constexpr size_t CountBytesBefore(uint64_t bytes) {
   return static_cast<size_t>(bits) / 8;
 }
 
-// The place of the first byte that a test finds, or the size of the text. Most text passes the converters in
-// long runs, so 16 bytes are tested at once. The test must take them all, joining its comparisons by & and |:
+// The place of the first byte that passes a test, or the size of the text. Most text passes the converters in
+// long runs, so 16 bytes are tested at once. The test gets single bytes and whole vectors of them, so its
+// comparisons are joined by & and |:
 //
 //   FindByte(text, [](auto byte) { return (byte == '\r') | (byte == '\n'); });
 template <typename Test>

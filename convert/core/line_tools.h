@@ -12,11 +12,11 @@
 
 namespace lark {
 
-// Steps over the raw text of a message, whose lines end in CR LF, CR or LF. The end of the data ends each of
-// them quietly.
+// These step over the raw text of a message, whose lines end in CR LF, CR or LF. The end of the data is no
+// failure.
 
-// To behind the first empty line, or to the end. The line end that the stream may stand at only ends its
-// line.
+// Goes behind the first empty line, or to the end. A line end that comes first ends the line before it, and
+// makes no empty one.
 void SkipPastBlankLine(ByteStream& stream);
 // One line end, when it comes next; tells whether it did.
 bool SkipLineEnd(ByteStream& stream);

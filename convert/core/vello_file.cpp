@@ -66,14 +66,14 @@ class VELLO_File::Contents {
  private:
   int64_t WaitingSize() const { return static_cast<int64_t>(waiting_.size()); }
   File& FileOnDisk();
-  // With all that waits in it.
+  // Writes what is waiting, then seeks to `position`.
   File& FileAtPosition();
 
   File file_;
   bool isOpen_ = true;
   bool isScratch_ = false;
   Str255 scratchName_;
-  // The beginning of a new file lies on the disk, and the rest waits.
+  // The first `onDisk_` bytes of a new file lie on the disk, the rest in `waiting_`.
   bool isNew_ = false;
   int64_t onDisk_ = 0;
   std::string waiting_;

@@ -69,7 +69,7 @@ inline AddressEntry MakeAddress(std::string_view name, std::string_view address)
 // The file of one stored message, and a conversion that runs while it is written.
 class MessageFile {
  public:
-  // With the size of a message whose start alone was downloaded.
+  // `partialOf` is the size of the whole message when only its start was downloaded.
   explicit MessageFile(std::string uniqueId = {}, std::optional<uint32_t> partialOf = {})
       : conversion_([&] {
           ConversionParams params;

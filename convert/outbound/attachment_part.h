@@ -29,7 +29,7 @@ enum class AppleFileCoding {
   kRaw = 1,  // only for files that don't go through SMTP: nothing guards the dots and line ends
 };
 
-// The whole file as uuencoded AppleSingle. Left out, the header leaves no empty line here.
+// The whole file as uuencoded AppleSingle. Without its header this part begins with no empty line either.
 void WriteUUEncodeEnclosure(VELLO_File& file, std::unique_ptr<MacFileStream> enclosure, PartHeader header);
 
 // The whole file, or all of it but the data fork.

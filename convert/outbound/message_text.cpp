@@ -66,8 +66,8 @@ std::unique_ptr<ByteStream> FromMac(std::unique_ptr<ByteStream> text, uint8_t ch
   return std::make_unique<ByteConverter>(std::move(text), ConversionTableFromMac(charset), Unmapped::kDrop);
 }
 
-// Text as RTF and the documents made of it have it. Japanese text stays as it is until the document is
-// complete.
+// Macintosh text for an RTF or HTML document, which holds Windows-1252. Japanese text stays Shift-JIS until
+// the document is complete.
 std::unique_ptr<ByteStream> ForStyledText(std::unique_ptr<ByteStream> text, uint8_t charset) {
   return charset == kCharsetIso2022Jp ? std::move(text) : FromMac(std::move(text), kCharsetLatin1);
 }
