@@ -44,14 +44,14 @@ class CBaseObject {
 
   // In form units, never smaller than the element's minimum.
   const QRect& GetBounds() const { return bounds_; }
-  // A side that is too short, or that ends before it starts, becomes the minimum and stays at its start.
+  // Left and top edge count; a width or height below the minimum, or a negative one, becomes the minimum.
   virtual void SetBounds(const QRect& bounds);
   // As a person moves it: any other place marks the form modified.
   void MoveTo(const QRect& bounds);
   // Moves the edges that belong to the handle to the point.
   void MoveHandleTo(Handle handle, const QPoint& point);
 
-  // The handles of a selected element belong to it.
+  // Whether it meets the rectangle; a selected element does so with its handles too.
   bool Intersects(const QRect& rectangle, bool isSelected) const;
   // Where it hides what lies behind it.
   virtual QRect GetOpaqueRect() const { return bounds_; }

@@ -20,7 +20,6 @@ class CCheckbox : public CBaseObject {
   void SetLabel(std::string label);
 
   QRect GetBoxRect() const;
-  // Where the label stands: a live control for it belongs here.
   QRect GetLabelRect() const;
   static QFont GetLabelFont();
 

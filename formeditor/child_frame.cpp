@@ -13,7 +13,7 @@ CChildFrame::CChildFrame(std::unique_ptr<CLKFormsDoc> document, std::string name
       document_(std::move(document)),
       view_(std::make_unique<CLKFormsView>(*document_)) {
   setAttribute(Qt::WA_DeleteOnClose);
-  setSystemMenu(nullptr);  // its keys are those of our own commands
+  setSystemMenu(nullptr);  // its "Close" has the same keys as our own command
   setWidget(view_.get());
   connect(document_.get(), &CLKFormsDoc::PlaceChanged, this, &CChildFrame::UpdateTitle);
   connect(document_.get(), &CLKFormsDoc::ModifiedChanged, this, &CChildFrame::setWindowModified);

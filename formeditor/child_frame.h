@@ -21,7 +21,7 @@ class CChildFrame : public QMdiSubWindow {
 
   CLKFormsDoc& GetDocument() const { return *document_; }
   CLKFormsView& GetView() const { return *view_; }
-  // As people read it.
+  // The form's title, or what stands for it.
   std::string GetName() const;
 
   // Whether the form may go: it is unchanged, was saved just now, or the user gives his changes up.

@@ -59,7 +59,7 @@ class EditorTest : public testing::Test {
   void Press(Qt::Key key, Qt::KeyboardModifiers keys = {}) { QTest::keyClick(Focus(), key, keys); }
   void Type(const char* text) { QTest::keyClicks(Focus(), text); }
 
-  // The dialog has the keys when it is used.
+  // Waits until the dialog has the focus before it is used.
   void ExpectDialog(const ScriptedDialogs::Step& use) {
     dialogs_.Expect([use](QDialog& dialog) {
       EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog, kPatience));
@@ -81,7 +81,7 @@ class EditorTest : public testing::Test {
   CLKFormsApp editor_;
 
  private:
-  // A desktop gives the focus back when a dialog closes.
+  // On a real desktop the window manager gives the focus back after a dialog; here nobody else does.
   QWidget* Focus() {
     if (!QApplication::focusWidget()) Frame().activateWindow();
     EXPECT_TRUE(QTest::qWaitFor([] { return QApplication::focusWidget() != nullptr; }, kPatience));

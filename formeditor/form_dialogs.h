@@ -20,7 +20,7 @@ namespace lark {
 class CUserCombo : public QComboBox {
  public:
   void AddUsers();
-  // Empty while nobody is there.
+  // Empty when there are no users.
   std::string SelectedKey() const;
 };
 
@@ -57,7 +57,7 @@ class FormAccessBox : public QGroupBox {
   const Warning warning_;
   const std::string sharedFolder_;
   std::string folder_;
-  int firstOwner_ = 0;  // the one that Personal begins with
+  int firstOwner_ = 0;  // chosen when Personal is first clicked
   QRadioButton* shared_;
   QRadioButton* personal_;
   QLabel* ownerLabel_;

@@ -38,7 +38,7 @@ class FrmHeader {
 std::string AnsiToOem(std::string_view text);
 std::string OemToAnsi(std::string_view text);
 
-// Records count from the top of a window whose bars take so much; the editor counts from the top of the page.
+// Files measure from the top of a window whose bars take this height; the editor, from the top of the page.
 inline constexpr int kFrmTopOffset = 94;
 // Both leave the offset to their callers. Edges are cut to 16 bits.
 void WriteFrmRect(BigEndianWriter& file, const QRect& rectangle);

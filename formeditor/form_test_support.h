@@ -38,7 +38,7 @@ inline QString WritePicture(const TemporaryHome& home, const QSize& size) {
   return path;
 }
 
-// One element of each kind, none of them as it is made.
+// Elements of every kind, with values that differ from those of new ones.
 inline void FillWithEveryKind(CLKFormsDoc& form, const TemporaryHome& home) {
   auto& subject = Add<CEditText>(form, {80, 40, 380, 22});
   subject.GetTextStyle()->SetBold(true);

@@ -46,7 +46,7 @@ class CFormTool {
   void OnCancel() { current_ = ToolId::kSelect; }
 
  protected:
-  // What a press has begun. Every tool ends in what the select tool does on a move and a release.
+  // What the mouse does while its button is held down. The select tool carries this out for the others.
   enum class Drag {
     kNone,
     kFrame,       // select what the frame meets

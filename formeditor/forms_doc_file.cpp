@@ -155,7 +155,7 @@ bool CLKFormsDoc::DoSave(std::string_view path) {
   if (path.empty()) place = choosePlace_(place_);
   if (!place || !OnSaveDocument(*place)) return false;
 
-  // When it can't go, both forms are there, and the user sees them.
+  // If it can't be deleted, the user sees both forms in the list.
   if (!place->replacedPath.empty() && HostPath(place->replacedPath) != HostPath(place->path)) {
     DeleteFile(place->replacedPath);
   }
@@ -171,7 +171,7 @@ bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
     ShowError(FormString::kPicturesTooLarge, FormString::kSaveErrorCaption);
     return false;
   }
-  // The new file only needs a folder that can be written to.
+  // A file can be replaced without the right to write to it: one that is read-only must be spared here.
   const std::optional<FileInfo> old = GetFileInfo(place.path);
   const bool isProtected = old && old->isReadOnly;
   const unsigned mode = place.access == FormAccess::kShared ? kForAllUsers : kForOwner;
@@ -184,7 +184,7 @@ bool CLKFormsDoc::OnSaveDocument(const FormPlace& place) {
 }
 
 std::optional<std::string> CLKFormsDoc::MakeFile(const std::string& title) const {
-  // Before anything is made of pictures that may be as large as they like.
+  // Counted before they are made: a picture may be stretched so far that its records would fill the memory.
   if (GetRecordCount() > kMaxSizeInMessage / kSmallestRecord) return std::nullopt;
   BigEndianWriter file;
   FrmHeader header;

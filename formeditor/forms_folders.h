@@ -13,14 +13,14 @@ namespace lark {
 // Who may use a form.
 enum class FormAccess { kShared, kPersonal };
 
-// The keys of the mail users, one after the other. The first question reads them; while there are none, each
-// question looks again.
+// The keys of the mail users, one after the other. They are read once; while there are none, FirstUser looks
+// again.
 class DataPathIni {
  public:
   // False when there are no users.
   bool LoadUsers();
 
-  // A list that was handed out once stays at its end.
+  // Each key is answered once: FirstUser doesn't go back to the start.
   std::optional<std::string> FirstUser();
   std::optional<std::string> NextUser();
 
@@ -32,7 +32,6 @@ class DataPathIni {
   size_t next_ = 0;
 };
 
-// The folder with a backslash at its end.
 std::string WithBackslash(std::string_view folder);
 
 // The keys of all mail users, ordered by last name.

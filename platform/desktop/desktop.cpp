@@ -32,7 +32,7 @@ Desktop::~Desktop() {
 }
 
 int Desktop::Run() {
-  QueueDescriptor();  // a quit may have come while the program started
+  QueueDescriptor();  // makes Qt hear of a quit that came while the program started
   isRunning_ = true;
   const int code = QApplication::exec();
   isRunning_ = false;
@@ -42,14 +42,14 @@ int Desktop::Run() {
   return code;
 }
 
-// What opens may run a loop of its own, and that must hear of a quit that another one has seen.
+// A box, dialog or menu that opens runs a loop of its own. It must hear of a waiting quit too, and end.
 bool Desktop::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::Show) QueueDescriptor();
   return QObject::eventFilter(watched, event);
 }
 
 void Desktop::OnReadable() {
-  // Here a waiting queue runs Qt, and not an inner loop of Qt: the queue sees for itself when this returns.
+  // The message queue itself waits in RunQt: it looks for messages as soon as Qt returns to it.
   if (waitingAt_ == QThread::currentThread()->loopLevel()) return;
   // One at a time: Qt comes back for the next, and sees to the user in between.
   const std::optional<Message> next = PeekMessage(Peek::kKeep);
@@ -58,7 +58,7 @@ void Desktop::OnReadable() {
   if (const std::optional<Message> message = PeekMessage(Peek::kRemove)) DispatchMessage(*message);
 }
 
-// The quit stays in the queue for the loop that the program runs at the bottom.
+// The quit stays in the queue, for the program's main loop.
 void Desktop::OnQuit(uint32_t code) {
   while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
   for (QWidget* window : QApplication::topLevelWidgets()) {

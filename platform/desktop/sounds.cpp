@@ -14,7 +14,7 @@ namespace {
 // Returns when the sound has been played, or can't be.
 bool PlayToEnd(const std::string& hostPath, const std::string& seconds) {
   constexpr int kWasEnded = 124;
-  // The first speaks to either sound server.
+  // paplay comes first: it works with PulseAudio and with PipeWire.
   for (const char* player : {"paplay", "pw-play", "aplay"}) {
     // Ends the player even when this program has ended before.
     const std::optional<int> code = RunProcess("timeout", {seconds, player, hostPath});

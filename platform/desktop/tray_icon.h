@@ -22,7 +22,7 @@ class TrayIcon {
   TrayIcon(const TrayIcon&) = delete;
   TrayIcon& operator=(const TrayIcon&) = delete;
 
-  // Of quick changes the desktop gets one in a while, and the last.
+  // When icons change faster than the desktop can follow, some are left out, but never the last.
   void SetIcon(uint32_t iconNumber);
   // The desktop shows it, in its own way.
   void SetMenu(QMenu& menu) { icon_.setContextMenu(&menu); }

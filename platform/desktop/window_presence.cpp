@@ -45,8 +45,8 @@ uint32_t WindowPresence::OnMessage(uint32_t message, uint32_t wParam, uint32_t l
 }
 
 void WindowPresence::ComeForward() {
-  // Wayland leaves a window where it is, and doesn't tell whether it is minimized. One that is new comes to
-  // the front; but a question about it would lose its place above it.
+  // Wayland lets no window raise itself, and doesn't tell whether it is minimized. One that is shown anew
+  // comes to the front; but it would cover a dialog that is open above it.
   const bool isStuck = QGuiApplication::platformName().startsWith("wayland") && widget_.isVisible() &&
                        !widget_.isActiveWindow() && !QApplication::activeModalWidget();
   if (isStuck) {
