@@ -18,7 +18,8 @@ struct FormGrid {
 
   // A point half-way between two lines goes to the lower one.
   QPoint Snap(const QPoint& point) const;
-  // The sides that belong to the handle go to the grid, or the whole rectangle with its upper left corner.
+  // Moves the sides that the handle moves to the grid; for kInside the whole rectangle, by its upper left
+  // corner.
   QRect Snap(const QRect& bounds, Handle handle) const;
 };
 

@@ -82,7 +82,7 @@ std::unique_ptr<CLKFormsDoc> CLKFormsApp::MakeDocument() {
 void CLKFormsApp::OnPlaceChanged(const CLKFormsDoc& form) {
   const std::string& path = form.GetPathName();
   if (path.empty()) return;
-  // Another open form may have lost its file: to this one, or because it bore the same title.
+  // Saving this form may have replaced the file of another open one, or deleted it for its equal title.
   for (const CChildFrame* window : frame_->GetForms()) {
     CLKFormsDoc& other = window->GetDocument();
     const std::string& file = other.GetPathName();

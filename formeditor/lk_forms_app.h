@@ -30,7 +30,7 @@ class CLKFormsApp {
   bool OpenDocumentFile(const std::string& path);
   void ShowAbout();
 
-  // Whether the client is there to hear it.
+  // Tells the desktop client that a form is new or has changed. False when it isn't running.
   static bool NotifyClient();
 
  private:

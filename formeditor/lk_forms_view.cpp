@@ -44,14 +44,14 @@ class CLKFormsView::Page : public QWidget {
     if (event->button() == Qt::LeftButton) view_.OnDoubleClick(event->modifiers(), PointOf(event));
   }
   void mouseMoveEvent(QMouseEvent* event) override {
-    // A box that came up in between may have got the release.
+    // A message box that opened during the drag may have got the release.
     if (!(event->buttons() & Qt::LeftButton)) view_.OnRelease(event->modifiers(), PointOf(event));
     view_.OnMove(event->modifiers(), PointOf(event));
   }
   void mouseReleaseEvent(QMouseEvent* event) override {
     if (event->button() == Qt::LeftButton) view_.OnRelease(event->modifiers(), PointOf(event));
   }
-  // Also the keys that the text control leaves.
+  // Keys that the text control has no use for arrive here too.
   void keyPressEvent(QKeyEvent* event) override {
     if (event->key() == Qt::Key_Escape) {
       view_.OnCancel();
@@ -62,7 +62,7 @@ class CLKFormsView::Page : public QWidget {
   void contextMenuEvent(QContextMenuEvent* event) override {
     const CBaseObject* selected = view_.selection_.GetHeadObject();
     if (selected && event->reason() == QContextMenuEvent::Keyboard) {
-      // The key means what is selected, wherever it lies.
+      // The menu key opens the menu of what is selected, wherever the mouse is.
       emit view_.ContextMenuWanted(mapToGlobal(selected->GetBounds().center() + kOrigin), true);
       return;
     }
@@ -223,13 +223,13 @@ void CLKFormsView::ClickObject(CBaseObject* object, const QPoint& point) {
 }
 
 void CLKFormsView::OpenObject(CBaseObject* object, const QPoint& point) {
-  if (object->GetTypeCode() == ObjectType::kNone) return;  // its program isn't there
+  if (object->GetTypeCode() == ObjectType::kNone) return;  // it would open in the program that made it
   auto* field = dynamic_cast<CEditText*>(object);
   if (field && field->GetBounds().contains(point)) {
     OpenText(*field, point);
     return;
   }
-  // The first click of the two was none for the box.
+  // The first half of the double click has ticked the box: take that back.
   if (object == lastTicked_) ClickObject(object, point);
   emit PropertiesWanted();
 }
@@ -250,7 +250,7 @@ void CLKFormsView::OnMove(Qt::KeyboardModifiers keys, const QPoint& point) {
   const bool hadCapture = hasCapture_;
   CFormTool::Current().OnMouseMove(*this, keys, point);
   if (!hasCapture_) {
-    if (hadCapture) emit StateChanged();  // copies had no room
+    if (hadCapture) emit StateChanged();  // the form had no room for copies, which ended the drag
     return;
   }
   const QPoint shown = point + kOrigin;

@@ -34,20 +34,20 @@ class CLKFormsView : public QScrollArea {
   // All elements that meet the rectangle come to the selection.
   void SelectWithinRect(const QRect& rectangle);
 
-  // Copies take the place of the selected elements, which stay where they are. False when the form has no
-  // room for all of them; the others are selected.
+  // Copies the selected elements in place and selects the copies instead. False when the form has no room for
+  // all of them; those that fit are selected.
   bool CloneSelection();
   void MoveSelection(const QPoint& delta);
-  // The sides that belong to the handle go to the grid, while that is on.
+  // While snapping is on, moves to the grid what the handle moves: see FormGrid::Snap.
   void SnapSelectionToGrid(Handle handle);
 
-  // For the drawing tools: whether the button is held down on this page, ...
+  // For the drawing tools: whether a press on this page hasn't been released yet.
   bool HasCapture() const { return hasCapture_; }
   void SetCapture(bool hasCapture) { hasCapture_ = hasCapture; }
   void SetCursorShape(Qt::CursorShape shape);
-  // ... the frame that selects; an empty one goes away, ...
+  // The frame by which the user selects; an empty one goes away.
   void ShowFrame(const QRect& frame);
-  // ... a click on an element that was selected before, and a double click.
+  // What a click on an element does that was selected before, and what a double click does.
   void ClickObject(CBaseObject* object, const QPoint& point);
   void OpenObject(CBaseObject* object, const QPoint& point);
 
@@ -77,7 +77,7 @@ class CLKFormsView : public QScrollArea {
   void ContextMenuWanted(const QPoint& globalPoint, bool isOnObject);
 
  protected:
-  // Without the scroll area's own way to bring the page into sight: it is always there.
+  // QScrollArea would scroll to the widget that gets the focus, and that may be the whole page.
   bool focusNextPrevChild(bool next) override { return QAbstractScrollArea::focusNextPrevChild(next); }
 
  private:
@@ -88,7 +88,7 @@ class CLKFormsView : public QScrollArea {
   QPoint GetEmbedPosition() const;
   void UpdatePageSize();
   void InvalidateArea(const QRect& area);
-  // With its handles.
+  // The element is painted again, with its handles.
   void InvalidateObject(const CBaseObject& object);
   void InvalidateSelection();
   void DrawPage(QPainter& painter, const QRect& area);

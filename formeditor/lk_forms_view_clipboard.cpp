@@ -29,7 +29,7 @@ bool CLKFormsView::CanPaste() const {
          (text_ && (has("text/plain") || has("text/uri-list")));
 }
 
-// While a text is being written, what is marked in it comes before the element.
+// Copy, cut and delete take what is marked in the text that is being written; only without that, elements.
 void CLKFormsView::OnEditCopy() {
   if (HasSelectedText()) {
     text_->copy();

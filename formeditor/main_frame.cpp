@@ -46,7 +46,7 @@ CMainFrame::CMainFrame() : forms_(new QMdiArea) {
   OnClipboardChange();
 }
 
-// Forms tell of their end, and give the focus to a bar: nobody may listen any more.
+// Forms send signals while they go, and the focus moves to a bar: this window can't react to that any more.
 CMainFrame::~CMainFrame() {
   disconnect(forms_, nullptr, this, nullptr);
   disconnect(styles_, nullptr, this, nullptr);
@@ -128,7 +128,7 @@ void CMainFrame::MakeBars() {
 }
 
 void CMainFrame::AddBar(Qt::ToolBarArea area, QToolBar* bar, const char* text, const char* prompt) {
-  bar->setObjectName(bar->windowTitle());  // by which its place is kept
+  bar->setObjectName(bar->windowTitle());  // saveState needs it
   addToolBar(area, bar);
   QAction* toggle = bar->toggleViewAction();
   toggle->setText(text);
@@ -352,7 +352,7 @@ void CMainFrame::OnPrint() {
 void CMainFrame::PrintTo(const std::string& printer) {
   const QString name = QString::fromStdString(printer);
   Printer().setPrinterName(name);
-  // A name that nobody knows leaves the default printer in its place.
+  // For an unknown name Qt keeps the default printer.
   if (Printer().printerName() == name) {
     Print(Printer());
   } else {

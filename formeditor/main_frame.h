@@ -81,7 +81,7 @@ class CMainFrame : public QMainWindow {
   CommandState GetCommandState(Command command) const;
   void ShowContextMenu(const QPoint& point, bool isOnObject);
   QPrinter& Printer();
-  // The active form, whose name the print queue shows.
+  // Prints the active form. The print queue shows its name.
   void Print(QPrinter& printer);
   void OnPrint();
   void OnPrintPreview();

@@ -63,7 +63,7 @@ TEST_F(ObjectClipboardTest, RefusesDamageWhole) {
   EXPECT_FALSE(DeserializeObjects("anything", other));
   EXPECT_EQ(other.GetObjects().size(), 0u);
 
-  // What still makes sense can be shown, however odd it is.
+  // Damage that still reads as elements gives odd ones: painting them must be safe.
   std::mt19937 random(1);
   int odd = 0;
   for (int i = 0; i < 300; ++i) {

@@ -30,7 +30,7 @@ HandleSides SidesOf(Handle handle);
 
 enum class TrackerBorder {
   kDotted,
-  kHatched,  // a broad one, by which an element is moved whose inside takes the mouse for itself
+  kHatched,  // a broad one to drag the element by: clicks inside go to its text or box
 };
 
 // The frame around a selected element, with eight handles that lie outside of it. All in form units.

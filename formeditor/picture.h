@@ -22,7 +22,7 @@ class CPicture : public CBaseObject {
   // The same for a file on the host's disk.
   bool LoadBitmap(const QString& hostPath);
 
-  // The white at the right or at the bottom hides nothing from now on.
+  // From now on the white at the right or at the bottom lets through what lies behind it.
   void ClearEnds(bool atRight, bool atBottom);
 
   const QImage& GetImage() const { return image_; }
@@ -40,7 +40,7 @@ class CPicture : public CBaseObject {
   bool IsTile() const;
 
   QImage image_;
-  QSize opaque_;  // how much of the image
+  QSize opaque_;  // the part of the image that is drawn: see ClearEnds
 };
 
 }  // namespace lark

@@ -8,7 +8,7 @@ namespace lark {
 
 // Form files hold pictures in tiles of 32 x 32 pixels of one bit: 1 is black.
 inline constexpr int kTileSize = 32;
-// Coordinates of form files end there.
+// The largest coordinate that form files can hold.
 inline constexpr int kMaxPictureSide = 32767;
 
 // White and black: what the bits 0 and 1 of a picture mean.
@@ -18,7 +18,7 @@ QList<QRgb> MonochromeColors();
 // is transparent. Answers a picture of QImage::Format_Mono, whose bits are those of form files.
 QImage MakeMonochrome(const QImage& picture, const QSize& size);
 
-// From the corner up to the last black pixels.
+// How far the black pixels reach to the right and down.
 QSize SizeOfBlackPart(const QImage& monochrome);
 
 int CountTiles(const QSize& pictureSize);

@@ -18,7 +18,7 @@ class CPropertyPage : public QWidget {
  public:
   virtual void LoadFromObject(CBaseObject& object) = 0;
   virtual void StoreToObject(CBaseObject& object) = 0;
-  // To the field that people open the window for: what they type replaces its text.
+  // Gives the focus to the field that people open the window for: what they type replaces its text.
   virtual void TakeFocus() { setFocus(); }
 
   // Called when the user has changed something.

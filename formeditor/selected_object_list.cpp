@@ -8,7 +8,7 @@
 namespace lark {
 namespace {
 
-// What `get` answers for all elements, as far as `equals` tells.
+// The value of `get` that all elements share; none when they differ or one has no text style.
 template <typename Get, typename Equals = std::equal_to<>>
 auto GetCommon(const CSelectedObjectList& objects, Get get, Equals equals = {}) {
   using Value = std::decay_t<std::invoke_result_t<Get, const CTextStyleManager&>>;

@@ -66,7 +66,7 @@ void CLocalComboBox::focusInEvent(QFocusEvent* event) {
 
 void CLocalComboBox::focusOutEvent(QFocusEvent* event) {
   QComboBox::focusOutEvent(event);
-  // The open list belongs to the field, and so does the pause while another program is in front.
+  // The user hasn't left the field when its list opens or another program comes to the front.
   if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) return;
   Commit();
   emit Left(event->reason());
@@ -170,7 +170,7 @@ void CStyleBar::Join(CLocalComboBox* box) {
   connect(box, &CLocalComboBox::Returned, this, &CStyleBar::Returned);
 }
 
-// Also asked when the field that has the focus is disabled, or the bar is hidden. Qt would go on to any form.
+// Qt also calls this when it disables the focused field or hides the bar, and might choose any open form.
 bool CStyleBar::focusNextPrevChild(bool) {
   CLocalComboBox* other = face_;
   if (face_->hasFocus()) other = size_;

@@ -23,7 +23,7 @@ class CLocalComboBox : public QComboBox {
   void Left(Qt::FocusReason reason);
   // The user wants his text to count.
   void Committed();
-  // The user is done here.
+  // The user is done with the field: the form gets the focus back.
   void Returned();
 
  protected:

@@ -36,7 +36,7 @@ class TextObject : public CBaseObject {
              std::string text);
   TextObject(const TextObject& source);
 
-  // From the top, cut at the text rectangle.
+  // Draws the text from the top of its rectangle on, cut where that ends.
   void DrawText(QPainter& painter, DrawTarget target, QTextOption::WrapMode wrapMode) const;
 
   void WriteStyle(BigEndianWriter& file) const;

@@ -51,7 +51,7 @@ void TakeFormTextOnly(QLineEdit& field) { field.setValidator(new FormTextValidat
 FormTextEdit::FormTextEdit(QWidget* parent) : QPlainTextEdit(parent) {
   setTabChangesFocus(true);
   connect(this, &QPlainTextEdit::textChanged, [this] { OnTextChanged(); });
-  // Lines end at the field's edge, but for the blank behind them: Qt would move the whole text to show it.
+  // The blank that ends a line may lie beyond the field's edge: Qt would scroll the whole text to show it.
   connect(horizontalScrollBar(), &QScrollBar::valueChanged, [this] { horizontalScrollBar()->setValue(0); });
 }
 
@@ -68,7 +68,7 @@ void FormTextEdit::TakeFocus() {
   selectAll();
 }
 
-// It ends at the caret. Qt's own report of a change may take in what stood beside it before.
+// What came ends at the caret. Qt's own report of a change may include text that was there before.
 QTextCursor FormTextEdit::SelectWhatCame() const {
   const QString text = toPlainText();
   const QStringView behind = QStringView(text).mid(textCursor().position());
