@@ -40,7 +40,7 @@ extern "C" void ShowAnyAbout(uint32_t dialog, uint32_t framedPicture, uint32_t p
   delete box;
 }
 
-// An older door: always dialog 102, whatever the first argument says.
+// The older of the two: always shows dialog 102, whatever the first argument says.
 extern "C" void _ShowAbout(uint32_t, uint32_t framedPicture, uint32_t plainPicture,
                            lark::AboutPictures pictures, QWidget* parent, const char* version, const char*,
                            const char*, const char* entries) {

@@ -156,7 +156,7 @@ void AsyncSocket::TellOfData() {
   Post(kSocketRead, 0);
 }
 
-// When nobody asked for the close, a later choice of events still may.
+// While nobody wants to hear of a close, the phase stays: a later Select still tells of it.
 void AsyncSocket::OnClosed(int error) {
   if (!(events_ & kSocketClose)) return;
   phase_ = Phase::kClosedByPeer;

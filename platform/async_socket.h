@@ -38,10 +38,10 @@ class AsyncSocket {
   void End();
 
   void Enter(Phase phase);
-  // The host knew the outcome at once; the window hears it as any other.
+  // The connection failed at once; the window hears of it by a connect event all the same.
   void RefuseConnection(int error);
 
-  // After the host's calls.
+  // To be called after accept, recv, and a send that would have had to wait.
   void OnAccepted();
   // Answers the error number of a reset that was told as an event, and that the host's calls no longer show.
   // `isDrained` when the host had less than was asked for.

@@ -22,7 +22,7 @@ int64_t Milliseconds(clockid_t clock) {
   return int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
-// The user may move to another zone. That is a look at the disk: one a second is enough.
+// Reads the time zone anew: the user may have moved. It costs a look at the disk, so once a second is enough.
 void FollowZone() {
   static std::atomic<int64_t> lastLook = -1;
   const int64_t now = Milliseconds(CLOCK_MONOTONIC) / 1000;

@@ -197,7 +197,8 @@ void Phonebook::OnConnectEnded(DialupHandle connection, bool isConnected,
   PostMessage(line.window, kWmUser, line.state, isConnected ? 0 : kDeviceError);
 }
 
-// No command tells of that. A line that came without an interface of its own is taken to be up.
+// Whether the provider has ended the line, which no command tells: its network interfaces are gone then. One
+// that brought none is taken to be up.
 bool Phonebook::HasDropped(const Line& line) {
   if (line.state != kDialupConnected || line.interfaces.empty()) return false;
   const std::set<std::string> now = Interfaces();

@@ -87,7 +87,7 @@ bool TakeShare(int descriptor, int lock) {
   return flock(descriptor, lock | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
-// Whether an open that is anywhere in force forbids `lock`. The lock itself ends at once.
+// Whether somebody has the file open and shares it too little for `lock`. Nothing stays locked.
 bool IsHeldAgainst(const std::string& hostPath, int lock) {
   const OwnedDescriptor file(open(hostPath.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
   return file >= 0 && !TakeShare(file, lock);

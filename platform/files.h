@@ -63,12 +63,12 @@ class File {
   FileError Flush();
 
  private:
-  // Takes the disk's position to ours.
+  // Makes `position_` the place where the next read or write begins.
   bool Reach();
 
   int descriptor_ = -1;
   uint64_t position_ = 0;
-  uint64_t reached_ = 0;  // where the disk's position is
+  uint64_t reached_ = 0;  // where it would begin now
 };
 
 // Makes an empty file for a name that was just made up, in one step: kExists when it is taken already. A file

@@ -11,7 +11,7 @@
 namespace lark {
 namespace {
 
-// The folder itself could be locked by all users who may read it.
+// A file of its own is locked: the folder itself could be locked by every user who may read it.
 constexpr char kLockFile[] = "\\.larkspire-lock";
 constexpr int kMode = O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
 

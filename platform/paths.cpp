@@ -190,7 +190,7 @@ std::string FolderFromVariable(const char* variable, const char* usualBelowHome)
   return folder.starts_with('/') ? folder : HomeFolder() + usualBelowHome;
 }
 
-// One that is new is for this user alone.
+// Makes the folder if it is missing, for this user alone, and answers its path.
 std::string MadeFolder(const std::string& hostPath) {
   std::error_code ignored;  // whoever uses the folder meets the failure and can name the file
   if (fs::create_directories(hostPath, ignored)) fs::permissions(hostPath, fs::perms::owner_all, ignored);

@@ -114,7 +114,7 @@ TEST(Paths, LetNobodyElseIntoTheFoldersThatTheyMake) {
   }
 }
 
-// Else he couldn't start a program any more.
+// With a folder of ours in the place of his own, he couldn't start a program any more.
 TEST(Paths, LeaveNoFolderInTheRuntimeFolderOfAnotherUser) {
   const TemporaryHome home;
   const std::string others = HostPath(home.MakeFolder("others"));

@@ -253,7 +253,7 @@ void ProcessLink::AcceptAll() {
     if (descriptor < 0) {
       const bool hasNoneLeft = errno == EMFILE || errno == ENFILE;
       lock.unlock();
-      // Whoever calls stays at the door until this program has closed something.
+      // Without a free descriptor, callers wait until this program has closed something.
       if (hasNoneLeft) std::this_thread::sleep_for(std::chrono::milliseconds(100));
       return;
     }

@@ -26,7 +26,7 @@ struct Choice {
   std::optional<int> place;  // of the item that is being replaced
 };
 
-// Of this process; every thread's commands count.
+// This process's choice, which all its threads share.
 struct Conversation {
   std::mutex mutex;
   Choice choice;

@@ -40,7 +40,8 @@ void Store(std::array<char, size>& field, std::string_view text) {
   std::copy_n(text.data(), std::min(text.size(), size - 1), field.data());
 }
 
-// Closed windows too. Their process may be writing: what is half old and half new differs the next time.
+// Reads the records of all windows, also closed ones, until they come out the same twice: their process may
+// be writing meanwhile.
 std::vector<WindowRecord> ReadRecords(int file) {
   struct stat info;
   if (fstat(file, &info) != 0) return {};
@@ -54,7 +55,7 @@ std::vector<WindowRecord> ReadRecords(int file) {
   return records;
 }
 
-// Answers all records, which belong to nobody any more.
+// Marks the windows that an ended process has left as closed, and hands out their records.
 bool CloseWindows(int file, std::vector<WindowRecord>& records) {
   records = ReadRecords(file);
   for (WindowRecord& record : records) record.isOpen = 0;

@@ -10,7 +10,7 @@ namespace {
 
 std::string_view TextOrEmpty(const char* text) { return text ? text : ""; }
 
-// Whether a text would end the command that it stands in, so that what follows were another one.
+// Whether a text would end the command that it stands in, and so begin another one.
 bool EndsCommand(std::string_view text) {
   for (size_t end = text.find(')'); end != text.npos; end = text.find(')', end + 1)) {
     const size_t next = text.find_first_not_of(' ', end + 1);

@@ -75,7 +75,7 @@ QPoint OntoScreen(const QRect& window) {
           std::clamp(panel.top(), area.top(), std::max(area.top(), area.bottom() + 1 - window.height()))};
 }
 
-// Off the strip, which shows what the user tries out.
+// Keeps a dialog from covering the ticker, on which the user sees at once what he changes.
 void CentreOnScreen(QDialog& dialog) {
   dialog.move(dialog.screen()->availableGeometry().center() - QRect({0, 0}, dialog.sizeHint()).center());
 }

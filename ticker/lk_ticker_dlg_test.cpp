@@ -206,7 +206,7 @@ TEST_F(CLkTickerDlgTest, ComesBackFromAScreenThatIsGone) {
   EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(ticker_->geometry()));
 }
 
-// Its memory grows with its width.
+// The strip holds a picture of all that it shows: one as wide as that would fill the memory.
 TEST_F(CLkTickerDlgTest, IsNoWiderThanTheScreensWhateverItsSettingsSay) {
   LtPrefData().SaveWidth(1'000'000);
   ticker_.emplace();

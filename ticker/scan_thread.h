@@ -23,7 +23,7 @@ class ScanThread {
   // The user wants to see something else: scans at once.
   void Refresh(const DisplaySettings& display);
 
-  // The newest list, once.
+  // The newest list; none when it has been taken already.
   std::optional<LtViewList> TakeList();
 
  private:
