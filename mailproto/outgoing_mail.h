@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -30,6 +31,8 @@ struct SmtpMessage {
   // Addresses without angle brackets. Where the server doesn't take them all at a time, the session leaves
   // only the first ones here; the outbox offers the message to the others next.
   std::vector<ZNString> recipients;
+  // The places in `recipients` of those whom the server didn't take now while the others got the message.
+  std::vector<size_t> putOff;
 
   // The subject of an earlier message that was sent but is still in the outbox, until the session has told
   // the user.

@@ -128,6 +128,7 @@ class OutboxStandIn : public OutgoingMail {
     if (whileFetching) whileFetching();
     outcomes.push_back(message.status);
     recipients = message.recipients;
+    putOff = message.putOff;
     message.status = SendState::kBooked;
     return Offer(message);
   }
@@ -148,6 +149,7 @@ class OutboxStandIn : public OutgoingMail {
 
   std::vector<SendState> outcomes;   // as the outbox was told
   std::vector<ZNString> recipients;  // of the last of them
+  std::vector<size_t> putOff;        // likewise
   int released = 0;
   int marked = 0;
   std::string badAddresses;

@@ -117,7 +117,8 @@ void SmtpHandler::OnRefusal() {
     case SmtpRefusal::kMessage:
       RecordRefusedRecipients(message_.recipients, reply);
       return KeepFirstErrorAbout(MailText::kMessageRefused, message_.subject, reply);
-    case SmtpRefusal::kMessageForNow:
+    case SmtpRefusal::kForNow:
+      isOnlyPutOff_ |= errorText_.empty();
       return KeepFirstErrorAbout(MailText::kMessagePutOff, message_.subject, reply);
     case SmtpRefusal::kOthers:
       return;
@@ -125,6 +126,7 @@ void SmtpHandler::OnRefusal() {
 }
 
 void SmtpHandler::RecordRefusedRecipients(const std::vector<ZNString>& addresses, const ZNString& reply) {
+  if (std::exchange(isOnlyPutOff_, false)) errorText_.clear();  // the user must hear of the refusal
   outbox_.FinishOutgoing(message_);
   FileSpec errorFile(message_.storedFile);
   errorFile.SetPath(".ERR");

@@ -161,12 +161,33 @@ TEST_F(SmtpSession, SendsToAsManyAsTheServerTakesAtATime) {
   EXPECT_EQ(outbox_.recipients, (std::vector<ZNString>{"a@x", "b@x"}));
 }
 
-TEST_F(SmtpSession, PutsOffNobodyButTheOneWhoseMailboxIsFull) {
+TEST_F(SmtpSession, SendsTheTextOnceToAllWhomTheServerTakesNow) {
   outbox_.messages.clear();
-  AddMessage("1", {"full@x", "a@x"});
-  EXPECT_FALSE(Run({{"RCPT TO:<full", Say("452 mailbox full\r\n")}}));
-  EXPECT_EQ(outbox_.outcomes, std::vector{SendState::kPutOff});
-  EXPECT_EQ(outbox_.recipients, std::vector<ZNString>{"full@x"});
+  AddMessage("1", {"full@x", "a@x", "later@x", "b@x"});
+  EXPECT_FALSE(Run(
+      {{"RCPT TO:<full", Say("452 mailbox full\r\n")}, {"RCPT TO:<later", Say("451 try again later\r\n")}}));
+  EXPECT_TRUE(heard_.ends_with("RCPT TO:<b@x>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n")) << heard_;
+  EXPECT_EQ(outbox_.outcomes, std::vector{SendState::kSent});
+  EXPECT_EQ(outbox_.recipients.size(), 4u);
+  EXPECT_EQ(outbox_.putOff, (std::vector<size_t>{0, 2}));
+  EXPECT_TRUE(errorText_.ends_with("The server says: mailbox full")) << errorText_;
+}
+
+// The user must do something about it; waiting doesn't help.
+TEST_F(SmtpSession, TellsOfARefusedRecipientAlsoWhereOthersArePutOff) {
+  const std::pair<std::vector<ZNString>, std::string> cases[] = {
+      {{"later@x", "bad@x"}, "451 try again later\r\n"},
+      {{"bad@x", "a@x", "later@x"}, "452 too many recipients\r\n"},
+  };
+  for (const auto& [recipients, reply] : cases) {
+    SCOPED_TRACE(reply);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", recipients);
+    EXPECT_FALSE(Run({{"RCPT TO:<later", Say(reply)}, {"RCPT TO:<bad", Say("550 no such user\r\n")}}));
+    EXPECT_EQ(heard_.find("DATA"), heard_.npos);
+    EXPECT_EQ(outbox_.outcomes, std::vector{SendState::kRefused});
+    EXPECT_TRUE(errorText_.starts_with("At least one of the recipients")) << errorText_;
+  }
 }
 
 TEST_F(SmtpSession, GoesOnBehindAMessageThatTheServerNeverTakes) {

@@ -91,7 +91,8 @@ void SmtpSendMailCommand::Step() {
 
 void SmtpSendMailCommand::NextRecipient() {
   if (recipientCount_ == message_.recipients.size()) {
-    if (message_.status == SendState::kRefused) return Reset();
+    if (message_.putOff.size() == recipientCount_) message_.status = SendState::kPutOff;
+    if (message_.status != SendState::kNotSent) return Reset();
     next_ = Next::kUpload;
     return IssueCommand(std::make_unique<SmtpSendCommand>("DATA"));
   }
@@ -114,10 +115,10 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   const std::string_view code = LastReplyCode();
   if (code == kServerCloses || code == kServerWantsLogin) return {};
   if (next_ == Next::kEndOfData) return {};  // within a text there is no RSET
-  if (code.starts_with('4')) return PutOff();
+  const bool isOfRecipient = next_ == Next::kRecipient && recipientCount_ > 0;
+  if (code.starts_with('4')) return isOfRecipient ? PutOffRecipient() : PutOff();
   if (recipientCount_ == 0) return {};  // it is the sender whom the server doesn't want
 
-  const bool isOfRecipient = next_ == Next::kRecipient;
   if (!isOfRecipient && !code.starts_with('5')) return {};
   message_.status = SendState::kRefused;
   if (!isOfRecipient) {
@@ -129,21 +130,25 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   return refusal;
 }
 
-// The mailbox of one may be full, or the recipients are too many for the server. Those before him get the
-// message at once; he and the others are offered it anew.
 SmtpRefusal SmtpSendMailCommand::PutOff() {
-  if (message_.status != SendState::kRefused) {
-    const bool isOfRecipient = next_ == Next::kRecipient && recipientCount_ > 0;
-    if (isOfRecipient && recipientCount_ > 1) {
-      message_.recipients.resize(--recipientCount_);
-      NextRecipient();
-      return {SmtpRefusal::kOthers};
-    }
-    if (isOfRecipient) message_.recipients.resize(1);  // he alone waits for a later session
-    message_.status = SendState::kPutOff;
-  }
+  message_.status = SendState::kPutOff;
   Reset();
-  return {SmtpRefusal::kMessageForNow};
+  return {SmtpRefusal::kForNow};
+}
+
+// Where the recipients are too many for the server, those whom it has taken get the message first.
+SmtpRefusal SmtpSendMailCommand::PutOffRecipient() {
+  constexpr std::string_view kTooManyRecipients = "452";  // it may also mean a full mailbox
+  const size_t place = recipientCount_ - 1;
+  const bool isAnybodyTaken = message_.status == SendState::kNotSent && place > message_.putOff.size();
+  if (isAnybodyTaken && LastReplyCode() == kTooManyRecipients) {
+    message_.recipients.resize(--recipientCount_);
+    NextRecipient();
+    return {SmtpRefusal::kOthers};
+  }
+  message_.putOff.push_back(place);
+  NextRecipient();
+  return {SmtpRefusal::kForNow};
 }
 
 void SmtpEndSessionCommand::Step() {

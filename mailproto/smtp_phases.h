@@ -16,8 +16,8 @@ struct SmtpRefusal {
     kSession,
     kRecipient,
     kMessage,
-    kMessageForNow,  // the server may take it later
-    kOthers,         // of the recipients: they are to get the message after those before them
+    kForNow,  // the server may take the message later, or for that recipient
+    kOthers,  // of the recipients: they are to get the message after those before them
   };
   Concern concern = kSession;
   ZNString recipient = {};
@@ -90,8 +90,8 @@ class SmtpStartSessionCommand : public SmtpBaseCommand {
 
 // Sends one message: MAIL, a RCPT for each recipient, DATA, the file and the end-of-data line. Once a
 // recipient was refused, RSET takes the place of DATA: nobody gets the message. It also follows when the
-// server refuses the message itself, or anything for now. Where it refuses a recipient for now, the message
-// goes to those before him, and only they stay in it. The message's status tells the outcome.
+// server refuses the message itself, or takes nobody now. Where it takes some, they get the message and the
+// others are put off. The message's status tells the outcome.
 class SmtpSendMailCommand : public SmtpBaseCommand {
  public:
   SmtpSendMailCommand(LkInternetLink& link, const ZNString& sender, SmtpMessage& message,
@@ -109,6 +109,7 @@ class SmtpSendMailCommand : public SmtpBaseCommand {
   void NextRecipient();
   void Reset();
   SmtpRefusal PutOff();
+  SmtpRefusal PutOffRecipient();
 
   ZNString sender_;
   SmtpMessage& message_;

@@ -216,28 +216,24 @@ bool LkBackgrndOutbox::ReadAddressFile() {
   try {
     recipientList_.Attach(*contents);
     for (size_t i = 0; i < recipientList_.Count(); i++) {
-      recipients_.emplace_back().ReadRecipientRecord(recipientList_.GetItem(i));
+      recipients_.emplace_back().user.ReadRecipientRecord(recipientList_.GetItem(i));
     }
   } catch (const std::exception&) {
     return false;  // damaged: the message waits until the client writes its recipients anew
   }
-  offeredCount_ = recipients_.size();
   return !recipients_.empty();
 }
 
-// Whether the session has left some of the last group for another go.
-bool LkBackgrndOutbox::HasMoreOfGroup() const {
-  return HasMoreGroups() && nextRecipient_ > 0 &&
-         WantTheSameForm(recipients_[nextRecipient_ - 1], recipients_[nextRecipient_]);
+size_t LkBackgrndOutbox::Count(SendState state) const {
+  return static_cast<size_t>(std::ranges::count(recipients_, state, &Recipient::state));
 }
 
-std::span<const MailUser> LkBackgrndOutbox::TakeRecipientGroup() {
-  const auto begin = recipients_.begin() + static_cast<ptrdiff_t>(nextRecipient_);
-  const auto limit = recipients_.begin() + static_cast<ptrdiff_t>(offeredCount_);
-  const auto last = std::adjacent_find(begin, limit, std::not_fn(WantTheSameForm));
-  const auto end = last == limit ? last : last + 1;
-  groupStart_ = std::exchange(nextRecipient_, static_cast<size_t>(end - recipients_.begin()));
-  return {begin, end};
+// The first ones in a row who wait and want the same form.
+std::span<LkBackgrndOutbox::Recipient> LkBackgrndOutbox::NextGroup() {
+  const auto begin = std::ranges::find(recipients_, SendState::kNotSent, &Recipient::state);
+  const auto last =
+      std::ranges::adjacent_find(begin, recipients_.end(), std::not_fn(WantTheSameForm), &Recipient::user);
+  return {begin, last == recipients_.end() ? last : last + 1};
 }
 
 OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
@@ -247,18 +243,19 @@ OutgoingResult LkBackgrndOutbox::ConvertGroup(SmtpMessage& message) {
   if (!record) return PutOff(message);
   record_ = *record;
 
-  const bool isConverted = HasMoreOfGroup();  // the rest of a group gets the copy that its beginning had
-  const std::span<const MailUser> group = TakeRecipientGroup();
+  const bool isConverted = !group_.empty();  // the rest of a group gets the copy that its beginning had
+  if (!isConverted) group_ = NextGroup();
   message.recipients.clear();
-  for (const MailUser& recipient : group) message.recipients.push_back(recipient.address);
+  message.putOff.clear();
+  for (const Recipient& recipient : group_) message.recipients.push_back(recipient.user.address);
   message.subject = MacToWindows(std::string(record_.GetSubject()) += record_.GetSubjectContinuation());
   message.file = workFile_.GetFullPath();
   message.storedFile = storedMessage.GetFullPath();
   if (isConverted) return OutgoingResult::kReady;
 
   // The session may be stopped by a message that is served meanwhile: then Release has emptied the list.
-  const OutboundOptions options = group[0].options;
-  const OutboundFlags flags = group[0].outboundFlags;
+  const OutboundOptions options = group_[0].user.options;
+  const OutboundFlags flags = group_[0].user.outboundFlags;
   const int32_t result =
       convert_.ConvertOutbound(options, flags, account_->installFolder, message.storedFile, message.file);
   if (!lock_.IsHeld()) {
@@ -277,7 +274,7 @@ OutgoingResult LkBackgrndOutbox::PutOff(SmtpMessage& message) {
 OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
   if (lock_.IsHeld()) {
     BookGroup(message);
-    if (HasMoreGroups()) return ConvertGroup(message);
+    if (Count(SendState::kNotSent) > 0) return ConvertGroup(message);
     BookMessage(message);
   }
   const OutgoingResult result = NextMessage(message);
@@ -285,29 +282,24 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
   return StartScan(message);  // for what was written during the session
 }
 
-// The session has left those recipients in the message whose turn it was; the others of the group come next.
+// The session has left only those in the message whose turn it was. The others of the group come next.
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
-  nextRecipient_ = std::min(nextRecipient_, groupStart_ + message.recipients.size());
-  if (!HasMoreOfGroup()) DeleteFilePath(message.file);
-  isSomebodyPutOff_ |= message.status == SendState::kPutOff;
-  if (message.status == SendState::kPutOff || message.status == SendState::kRefused) MoveGroupToEnd();
-  if (message.status == SendState::kSent && IsAnybodyLeft()) KeepRemainingRecipients();
-}
-
-// The last group comes once more, in a later session. The groups behind it needn't wait for that.
-void LkBackgrndOutbox::MoveGroupToEnd() {
-  for (size_t i = groupStart_; i < nextRecipient_; i++) {
-    recipients_.push_back(recipients_[i]);
-    recipientList_.AppendItem(recipientList_.GetItem(i));
+  const std::span<Recipient> tried = group_.first(std::min(group_.size(), message.recipients.size()));
+  for (Recipient& recipient : tried) recipient.state = message.status;
+  if (message.status == SendState::kSent) {
+    for (const size_t place : message.putOff) tried[place].state = SendState::kPutOff;
+    if (!IsEverybodyServed()) KeepRemainingRecipients();
   }
+  group_ = group_.subspan(tried.size());
+  if (group_.empty()) DeleteFilePath(message.file);
 }
 
 // Whatever happens to the message from here on, those who have it don't get it again.
 void LkBackgrndOutbox::KeepRemainingRecipients() const {
   if (!addressFile_.Exists()) return;  // the client has deleted the message
   TaggedValue remaining = TaggedValue::MakeList(recipientList_.TypeCode());
-  for (size_t i = nextRecipient_; i < recipientList_.Count(); i++) {
-    remaining.AppendItem(recipientList_.GetItem(i));
+  for (size_t i = 0; i < recipients_.size(); i++) {
+    if (recipients_[i].state != SendState::kSent) remaining.AppendItem(recipientList_.GetItem(i));
   }
   WriteWholeFile(addressFile_.GetFullPath(), remaining.Data());
 }
@@ -315,9 +307,9 @@ void LkBackgrndOutbox::KeepRemainingRecipients() const {
 void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   const bool isSent = message.status == SendState::kSent;
   message.status = SendState::kBooked;
-  if (HasRefusedRecipients(addressFile_) && !isSomebodyPutOff_) {
+  if (HasRefusedRecipients(addressFile_) && Count(SendState::kPutOff) == 0) {
     DeleteFileSpec(addressFile_);  // the message stays for the user, and is offered no more
-  } else if (IsAnybodyLeft()) {
+  } else if (!IsEverybodyServed()) {
     ForgetRefusals();
     putOff_.push_back(addressFile_.GetFullPath());
   } else if (isSent && !FileSentMessage()) {
@@ -386,8 +378,8 @@ void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
 void LkBackgrndOutbox::Release(SmtpMessage& message) {
   if (!lock_.IsHeld()) return;
   BookGroup(message);
-  const bool hasReachedAll = message.status != SendState::kNotSent && !HasMoreGroups();
-  if (hasReachedAll && (!IsAnybodyLeft() || HasRefusedRecipients(addressFile_))) return BookMessage(message);
+  const bool isRefused = Count(SendState::kNotSent) == 0 && HasRefusedRecipients(addressFile_);
+  if (isRefused || IsEverybodyServed()) return BookMessage(message);
   ForgetRefusals();
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();
@@ -399,8 +391,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
 // Releases the current message. The note goes last: by it the next session removes what can't be removed now.
 void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
-  nextRecipient_ = 0;
-  isSomebodyPutOff_ = false;
+  group_ = {};
   DeleteFileSpec(workFile_);
   if (lock_.Release() && !workFile_.Exists()) DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
 }

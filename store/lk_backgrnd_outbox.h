@@ -105,15 +105,17 @@ class LkBackgrndOutbox {
   bool TakeInHand();
   bool ReadAddressFile();
 
-  bool HasMoreGroups() const { return nextRecipient_ < offeredCount_; }
-  bool HasMoreOfGroup() const;
-  bool IsAnybodyLeft() const { return nextRecipient_ < recipients_.size(); }
-  std::span<const MailUser> TakeRecipientGroup();
+  struct Recipient {
+    MailUser user;
+    SendState state = SendState::kNotSent;  // he waits until a session has tried
+  };
+  size_t Count(SendState state) const;
+  bool IsEverybodyServed() const { return Count(SendState::kSent) == recipients_.size(); }
+  std::span<Recipient> NextGroup();
   OutgoingResult ConvertGroup(SmtpMessage& message);
   OutgoingResult PutOff(SmtpMessage& message);
 
   void BookGroup(const SmtpMessage& message);
-  void MoveGroupToEnd();
   void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
   void ForgetRefusals() const;
@@ -135,11 +137,8 @@ class LkBackgrndOutbox {
   FileSpec workFile_;
   DirectoryRecord record_;  // by which the outbox index knows it
   TaggedValue recipientList_;
-  std::vector<MailUser> recipients_;
-  size_t offeredCount_ = 0;   // those behind wait for a later session
-  size_t groupStart_ = 0;     // of the last group
-  size_t nextRecipient_ = 0;  // the first one of the next group
-  bool isSomebodyPutOff_ = false;
+  std::vector<Recipient> recipients_;  // in the order of the list
+  std::span<Recipient> group_;         // those of the last group whom no session has tried yet
 };
 
 }  // namespace lark

@@ -71,9 +71,10 @@ struct Outbox : MailFolders {
       }
       EXPECT_TRUE(FileExists(message.file));
       message.status = SendState::kSent;
-      for (const ZNString& recipient : message.recipients) {
+      for (size_t i = 0; i < message.recipients.size(); i++) {
+        const ZNString& recipient = message.recipients[i];
         groups += recipient;
-        if (putOff.find(recipient) != putOff.npos) message.status = SendState::kPutOff;
+        if (putOff.find(recipient) != putOff.npos) message.putOff.push_back(i);
         if (refused.find(recipient) == refused.npos) continue;
         message.status = SendState::kRefused;
         outbox.FlagRefusedMessage(message);
@@ -81,6 +82,7 @@ struct Outbox : MailFolders {
         ZnFile errorFile(FileSpec(message.storedFile).GetDirectoryWithSlash() + "1.ERR");
         LkBadAddressFile::AppendEntry(errorFile, recipient, "no");
       }
+      if (message.putOff.size() == message.recipients.size()) message.status = SendState::kPutOff;
       groups += ' ';
     }
     notFiled = message.notFiled;
@@ -174,6 +176,23 @@ TEST_F(OutboxTest, LeavesWhatCannotBeSentNowForTheNextSession) {
   EXPECT_EQ(Files("BckgWork\\*"), Names{});
   EXPECT_EQ(SendAll(), "C failed ") << "who has it doesn't get it again";
   EXPECT_EQ(ListedMessages("SentMail").size(), 2u);
+}
+
+TEST_F(OutboxTest, KeepsThoseWhoArePutOffAsTheClientWroteThem) {
+  AddMessage("other", "bd");
+  const std::string bothRecords = home.Read("OutBox\\other.adr");
+  DeleteFile(home.Path("OutBox\\other.adr"));
+  AddMessage("1", "abcd");
+  EXPECT_EQ(SendAll("", "bd"), "abcd ");
+  EXPECT_EQ(home.Read("OutBox\\1.adr"), bothRecords);
+  EXPECT_EQ(SendAll(), "bd ");
+  EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
+}
+
+TEST_F(OutboxTest, ARefusalEndsTheMessageForThoseWhoWerePutOffWithIt) {
+  AddMessage("1", "abc");
+  EXPECT_EQ(SendAll("c", "a"), "abc ");
+  EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
 }
 
 TEST_F(OutboxTest, ARefusalEndsNoMessageThatSomebodyWaitsFor) {
