@@ -147,7 +147,7 @@ IntlDateTime::Settings::Settings()
       datePicture(ReadSetting("sShortDate", "MM/dd/yy", 10)),
       timeSeparator(ReadSetting("sTime", ":", 1)),
       dateSeparator(ReadSetting("sDate", "/", 1)),
-      is24Hour(GetProfileInt("intl", "iTime", 0) != 0),
+      is24Hour(GetProfileInt("intl", "iTime", 1) != 0),
       hasLeadingZero(GetProfileInt("intl", "iTLZero", 1) != 0) {}
 
 IntlDateTime::IntlDateTime(const LocalTime& time) : time_(time) {}

@@ -56,7 +56,7 @@ class IntlDateTime {
   explicit IntlDateTime(uint32_t macDate);
 
   std::string DateText() const;  // "03/05/07"
-  std::string TimeText() const;  // "02:07"
+  std::string TimeText() const;  // "14:07"
   // With "AM" or "PM" behind it when the user has the 12-hour clock.
   std::string TimeTextWithSuffix() const;
 

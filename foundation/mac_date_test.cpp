@@ -85,12 +85,12 @@ TEST(IntlDateTime, FollowsTheRegionalSettings) {
   const LocalTime afternoon{.year = 2007, .month = 3, .day = 5, .hour = 14, .minute = 7};
   const LocalTime night{.year = 2001, .month = 11, .day = 9, .hour = 0, .minute = 15};
   const Case cases[] = {
-      {"", afternoon, "03/05/07", "02:07", "02:07 PM"},
-      {"sShortDate=dd.MM.yyyy\nsDate=.", afternoon, "05.03.2007", "02:07", "02:07 PM"},
-      {"sShortDate=d/M/yy\niTLZero=0", afternoon, "5/3/07", "2:07", "2:07 PM"},
-      {"sShortDate=yyyy-MM-dd\nsDate=-\ns1159=early", night, "2001-11-09", "00:15", "00:15 early"},
-      {"iTime=1\nsTime=.", afternoon, "03/05/07", "14.07", "14.07"},
-      {"iTLZero=0", night, "11/09/01", "0:15", "0:15 AM"},
+      {"", afternoon, "03/05/07", "14:07", "14:07"},
+      {"iTime=0\nsShortDate=dd.MM.yyyy\nsDate=.", afternoon, "05.03.2007", "02:07", "02:07 PM"},
+      {"iTime=0\nsShortDate=d/M/yy\niTLZero=0", afternoon, "5/3/07", "2:07", "2:07 PM"},
+      {"iTime=0\nsShortDate=yyyy-MM-dd\nsDate=-\ns1159=early", night, "2001-11-09", "00:15", "00:15 early"},
+      {"sTime=.", afternoon, "03/05/07", "14.07", "14.07"},
+      {"iTime=0\niTLZero=0", night, "11/09/01", "0:15", "0:15 AM"},
       {"", {.year = 1970, .month = 1, .day = 1}, "????????", "????????", "????????"},
   };
   for (const Case& c : cases) {
@@ -107,7 +107,7 @@ TEST(IntlDateTime, FollowsTheRegionalSettings) {
 TEST(IntlDateTime, TakesStoredDatesAsLocalTime) {
   TemporaryHome home;
   FakeClock zone(0, 120);
-  EXPECT_EQ(IntlDateTime(3255948420u).TimeTextWithSuffix(), "02:07 PM");
+  EXPECT_EQ(IntlDateTime(3255948420u).TimeTextWithSuffix(), "14:07");
   EXPECT_EQ(IntlDateTime(5u).DateText(), "01/01/80");
 }
 

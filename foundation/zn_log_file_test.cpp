@@ -25,8 +25,8 @@ TEST(ZnLogFile, StartsAnewWithEachRunAndWritesALineForEachEntry) {
   EXPECT_TRUE(log.WriteEntry("> ", "NOOP\r\n"));
   EXPECT_TRUE(log.WriteEntry("< ", "a\r\nb"));
   EXPECT_EQ(home.Read("Windows\\LKPOP.LOG"),
-            "03/05/07 02:07 > NOOP<CR><LF>\r\n"
-            "03/05/07 02:07 < a<CR><LF>b\r\n");
+            "03/05/07 14:07 > NOOP<CR><LF>\r\n"
+            "03/05/07 14:07 < a<CR><LF>b\r\n");
 }
 
 class TextSink : public LogSink {
