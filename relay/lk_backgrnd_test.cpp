@@ -778,11 +778,20 @@ TEST_F(RelayTest, SendsOnlyWhatTheClientPickedAlsoWhenATransferPutsItOff) {
   EXPECT_EQ(smtp.Connections(), 0);
 }
 
+// After the time between two checks, which is 15 minutes where none is set. Here the ticks come at once.
 TEST_F(RelayTest, ErrorBoxesCloseThemselves) {
   std::atomic<bool> isClosed = false;
   const auto waitUntilClosed = [&](MessageBoxRequest& request) {
+    constexpr int kTicksOfAMinute = 120;
     request.whenClosed = [&] { isClosed = true; };
-    DesktopClient::WaitUntil([&] { return isClosed.load(); }, kPatience);
+    int minutes = 0;
+    for (; !isClosed && minutes < 20; ++minutes) {
+      for (int i = 0; i < kTicksOfAMinute; ++i) {
+        SendMessage(FindWindow("LkBgTimerWindow", ""), kWmTimer, 200, 0);
+      }
+      PumpMessages();
+    }
+    EXPECT_EQ(minutes, 15);
     return kAnswerOk;
   };
   const ScriptedServer server(Pop3Server({}, "+OK\r\n", {{"PASS", Refuse}}));

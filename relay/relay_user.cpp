@@ -60,8 +60,9 @@ void SetAccount(LkBackgndData& data, const AccountRecord& account) {
   data.smtpServer = Text(account.smtpHost);
   data.smtpPort = static_cast<uint16_t>(account.smtpPort);
   data.senderAddress = Text(account.person.email);
-  // An error about one check is old news at the next.
-  data.errorBoxTimeout = Minutes(account.checkMinutes);
+  // An error about one check is old news at the next. Where no interval is set, the default one counts.
+  data.errorBoxTimeout =
+      Minutes(account.checkMinutes > 0 ? account.checkMinutes : AccountRecord().checkMinutes);
 }
 
 // Accounts that have been checked keep their rhythm, with the interval that holds now.
