@@ -180,8 +180,9 @@ int AppMain() {
                LoadString(RelayText::kProgramName), kBoxIconExclamation);
     return 1;
   }
-  const auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
+  auto instance = NamedMutex::Create("RUVOD20_ODOVI", true);
   if (instance && instance->Existed()) {
+    instance.reset();  // the box may stay open for longer than the other relay runs
     MessageBox(kNoWindow, LoadString(RelayText::kAlreadyRunning), LoadString(RelayText::kErrorTitle),
                kBoxIconError);
     return 1;

@@ -851,9 +851,13 @@ TEST_F(RelayTest, CannotBeClosedWhileTheClientIsThere) {
 
 TEST(AppMain, RunsOnce) {
   const TemporaryHome home;
-  const auto firstInstance = NamedMutex::Create("RUVOD20_ODOVI", true);
+  auto firstInstance = NamedMutex::Create("RUVOD20_ODOVI", true);
   ScriptedBoxes boxes;
-  boxes.Expect("An instance of the Larkspire Relaymate is already running.", kAnswerOk);
+  boxes.Expect("An instance of the Larkspire Relaymate is already running.", [&](MessageBoxRequest&) {
+    firstInstance.reset();
+    EXPECT_FALSE(NamedMutex::Create("RUVOD20_ODOVI")->Existed()) << "the open box holds up no later start";
+    return kAnswerOk;
+  });
   EXPECT_EQ(AppMain(), 1);
 }
 
