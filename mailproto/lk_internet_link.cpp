@@ -39,7 +39,12 @@ bool BackgrounderCommand::SendLine(LkInternetLink& link, std::string_view text) 
 
 void BackgrounderCommand::SetErrorText(std::string_view text) {
   constexpr size_t kReadableLength = 1000;
-  errorText_ = text.substr(0, kReadableLength);
+  errorText_.clear();
+  for (const char c : text.substr(0, kReadableLength)) {
+    const char shown = c == '\r' || c == '\n' ? ' ' : c;
+    if (shown != ' ' || !errorText_.ends_with(' ')) errorText_ += shown;
+  }
+  errorText_.StripChar(' ', kStripEnd);
 }
 
 void Pop3InboundCoordinator::StartTransaction(BackgrounderCommand& command, LkInternetLink& link) {

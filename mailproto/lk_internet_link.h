@@ -47,7 +47,7 @@ class BackgrounderCommand : public CxTransaction, public CxTransferHandler {
   // make another command of its rest.
   bool SendLine(LkInternetLink& link, std::string_view text);
 
-  // Keeps as much as a person may want to read.
+  // Keeps as much as a person may want to read, on one line.
   void SetErrorText(std::string_view text);
 
   void SetStatusHandler(BackgndStatusHandler* status) { status_ = status; }

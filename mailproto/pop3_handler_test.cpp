@@ -98,15 +98,15 @@ TEST_F(Pop3Session, EndsAndTellsWhyWhenTheServerRefuses) {
     std::string last;
   };
   const Case cases[] = {
-      {"APOP", Pop3Result::kLoginRefused, "-ERR no\r\n", "\r\nQUIT\r\n"},
-      {"USER", Pop3Result::kLoginRefused, "-ERR no\r\n", "USER ann\r\nQUIT\r\n"},
-      {"PASS", Pop3Result::kLoginRefused, "-ERR no\r\n", "PASS secret\r\nQUIT\r\n"},
-      {"XSEL", Pop3Result::kLinkFailed, "-ERR no\r\n", "XSEL Work\r\nQUIT\r\n"},
-      {"UIDL", Pop3Result::kNotSupported, "-ERR no\r\n", "UIDL\r\nQUIT\r\n"},
+      {"APOP", Pop3Result::kLoginRefused, "-ERR no", "\r\nQUIT\r\n"},
+      {"USER", Pop3Result::kLoginRefused, "-ERR no", "USER ann\r\nQUIT\r\n"},
+      {"PASS", Pop3Result::kLoginRefused, "-ERR no", "PASS secret\r\nQUIT\r\n"},
+      {"XSEL", Pop3Result::kLinkFailed, "-ERR no", "XSEL Work\r\nQUIT\r\n"},
+      {"UIDL", Pop3Result::kNotSupported, "-ERR no", "UIDL\r\nQUIT\r\n"},
       {"LIST", Pop3Result::kNone, "", "LIST\r\nQUIT\r\n"},
       {"RETR 1", Pop3Result::kNone, "", "RETR 1\r\nRETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
       {"DELE 1", Pop3Result::kNone, "", "RETR 2\r\nDELE 2\r\nTOP 3 0\r\nQUIT\r\n"},
-      {"TOP 3", Pop3Result::kNotSupported, "-ERR no\r\n", "TOP 3 0\r\nQUIT\r\n"},
+      {"TOP 3", Pop3Result::kNotSupported, "-ERR no", "TOP 3 0\r\nQUIT\r\n"},
       {"QUIT", Pop3Result::kQuitRefused, "Error -- Can't Quit", "TOP 3 0\r\nQUIT\r\n"},
   };
   mails_.push_back({"C", std::string(1000, 'x') + "\r\n"});
@@ -270,7 +270,7 @@ TEST_F(Pop3Session, KeepsTheReasonOfAServerThatRefusesAndCloses) {
                        talk.Close();
                      }}}));
   EXPECT_EQ(outcome_.errorCode, Pop3Result::kLoginRefused);
-  EXPECT_EQ(outcome_.errorText, "-ERR wrong\r\n");
+  EXPECT_EQ(outcome_.errorText, "-ERR wrong");
 }
 
 TEST_F(Pop3Session, TellsThatNoServerIsThere) {

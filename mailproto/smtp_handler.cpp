@@ -1,7 +1,7 @@
 #include "mailproto/smtp_handler.h"
 
+#include <algorithm>
 #include <chrono>
-#include <string>
 #include <utility>
 
 #include "foundation/message_pump.h"
@@ -14,14 +14,9 @@ namespace {
 // All that a session waits for comes as a message.
 constexpr std::chrono::seconds kLongestSleep{10};
 
-// A reply as one line: without its line end, and with a blank for each end within.
-std::string OneLine(std::string_view reply) {
-  std::string line;
-  for (char c : reply) {
-    if (c != '\r') line += c == '\n' ? ' ' : c;
-  }
-  while (line.ends_with(' ')) line.pop_back();
-  return line;
+// What the server said, without the blank or "-" behind its code.
+ZNString Words(const ZNString& reply) {
+  return reply.substr(std::min(reply.size(), reply.find_first_not_of(" -")));
 }
 
 }  // namespace
@@ -110,7 +105,7 @@ void SmtpHandler::OnRefusal() {
   const SmtpRefusal refusal = phase_->HandleRefusal();
   switch (refusal.concern) {
     case SmtpRefusal::kSession:
-      return GiveUp(reply);
+      return GiveUp(Words(reply));
     case SmtpRefusal::kRecipient:
       RecordRefusedRecipients({refusal.recipient}, reply);
       return KeepFirstError(LoadString(MailText::kRecipientRefused));
@@ -130,7 +125,7 @@ void SmtpHandler::RecordRefusedRecipients(const std::vector<ZNString>& addresses
   outbox_.FinishOutgoing(message_);
   FileSpec errorFile(message_.storedFile);
   errorFile.SetPath(".ERR");
-  for (const ZNString& address : addresses) outbox_.AppendBadAddress(errorFile, address, OneLine(reply));
+  for (const ZNString& address : addresses) outbox_.AppendBadAddress(errorFile, address, reply);
 }
 
 void SmtpHandler::GiveUp(const ZNString& reason) {
@@ -165,9 +160,7 @@ void SmtpHandler::KeepFirstError(const ZNString& text) {
 // The server's words come behind what they are about.
 void SmtpHandler::KeepFirstErrorAbout(MailText format, const ZNString& subject, const ZNString& reply) {
   ZNString text;
-  ZNString said = OneLine(reply);
-  said.StripChar(' ', kStripStart);
-  text.FormatResource(static_cast<uint32_t>(format), subject, said);
+  text.FormatResource(static_cast<uint32_t>(format), subject, Words(reply));
   KeepFirstError(text);
 }
 

@@ -230,16 +230,17 @@ TEST_F(SmtpSession, KeepsTheMessageWhenTheServerRefuses) {
   struct Case {
     const char* command;
     const char* reply;
+    const char* text = "go away";
   };
-  for (const auto& [command, reply] :
-       {Case{"", "554 go away\r\n"}, Case{"HELO", "554 go away\r\n"}, Case{"MAIL", "554 go away\r\n"},
-        Case{"RCPT", "421 go away\r\n"}, Case{"RCPT", "530 go away\r\n"}, Case{"DATA", "250 go away\r\n"},
-        Case{".", "421 go away\r\n"}}) {
+  for (const auto& [command, reply, text] :
+       {Case{"", "554-we know you\n\n\r\n554 go away\r\n", "we know you 554 go away"},
+        Case{"HELO", "554 go away\r\n"}, Case{"MAIL", "554 go away\r\n"}, Case{"RCPT", "421 go away\r\n"},
+        Case{"RCPT", "530 go away\r\n"}, Case{"DATA", "250 go away\r\n"}, Case{".", "421 go away\r\n"}}) {
     SCOPED_TRACE(command);
     outbox_ = OutboxStandIn();
     AddMessage("1", {"a@x"});
     EXPECT_FALSE(Run({{command, Say(reply)}}));
-    EXPECT_EQ(errorText_, " go away\r\n");
+    EXPECT_EQ(errorText_, text);
     EXPECT_EQ(heard_.find("QUIT"), heard_.npos);
     EXPECT_TRUE(outbox_.outcomes.empty());
     EXPECT_EQ(outbox_.released, 1);
