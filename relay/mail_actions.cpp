@@ -25,14 +25,21 @@ std::string WithoutRefusalSign(std::string_view text) {
   return std::string(text);
 }
 
+// The server knows why, but a box shows no password that it repeats.
+std::string DescribeRefusedLogin(const std::string& said, const ZNString& password) {
+  const std::string text = LoadString(RelayText::kLoginRefused);
+  const bool isSecret = !password.empty() && said.find(password) != said.npos;
+  return said.empty() || isSecret ? text : text + "\n\n" + said;
+}
+
 // None for what the user needs no box about.
-std::optional<std::string> DescribePop3Error(const Pop3Outcome& outcome) {
+std::optional<std::string> DescribePop3Error(const Pop3Outcome& outcome, const ZNString& password) {
   switch (outcome.errorCode) {
     case Pop3Result::kNone:
     case Pop3Result::kCancelled:
       return std::nullopt;
     case Pop3Result::kLoginRefused:
-      return LoadString(RelayText::kLoginRefused);
+      return DescribeRefusedLogin(WithoutRefusalSign(outcome.errorText), password);
     case Pop3Result::kNotSupported:
       return LoadString(RelayText::kServerTooSimple);
     case Pop3Result::kLinkFailed:
@@ -193,13 +200,18 @@ Pop3Outcome MailActions::RunPop3Session(const ZNString& selector, Pop3Mode mode)
 }
 
 void MailActions::ShowPop3Error(const Pop3Outcome& outcome) {
-  const std::optional<std::string> text = DescribePop3Error(outcome);
+  const std::optional<std::string> text = DescribePop3Error(outcome, data_.password);
   if (text) ShowLater({*text, LoadString(RelayText::kPopErrorTitle) + data_.accountName});
 }
 
-// The same trouble at the next check needs no second box.
+// The same trouble at the next check needs no second box, though the server may put it into other words.
+// Those stand below the first line.
 void MailActions::ShowLater(const ErrorReport& report) {
-  if (std::ranges::count(errors_, report) == 0) errors_.push_back(report);
+  const auto trouble = [](const ErrorReport& each) { return each.text.substr(0, each.text.find('\n')); };
+  const bool isKnown = std::ranges::any_of(errors_, [&](const ErrorReport& waiting) {
+    return waiting.caption == report.caption && trouble(waiting) == trouble(report);
+  });
+  if (!isKnown) errors_.push_back(report);
 }
 
 void MailActions::ShowError(const std::string& text, const std::string& caption) {

@@ -90,7 +90,6 @@ class MailActions {
   struct ErrorReport {
     std::string text;
     std::string caption;
-    bool operator==(const ErrorReport&) const = default;
   };
   void ShowLater(const ErrorReport& report);
   void StartTransfer();

@@ -235,6 +235,48 @@ TEST_F(MailActionsTest, TellOnceAfterALogInThatMailIsRefused) {
   EXPECT_EQ(transfers.observer.errors.size(), 2u);
 }
 
+TEST_F(MailActionsTest, ShowOnOneLineWhatTheServerSays) {
+  const std::string login = "Bad user name or password. Please check your account settings.";
+  struct Case {
+    const char* command;
+    const char* reply;
+    std::string box;
+  };
+  const Case cases[] = {
+      {"RETR", "-we\n\n\n know you\r\n", "we know you"},
+      {"PASS", "-ERR locked\n until noon\r\n", login + "\n\nlocked until noon"},
+      {"PASS", "-ERR\r\n", login},
+      {"PASS", "-ERR secret is no password\r\n", login},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.reply);
+    std::vector<Mail> mailbox = {MakeMail("A")};
+    const ScriptedServer server(Serve(mailbox, {{c.command, [&](ServerTalk& talk) { talk.Say(c.reply); }}}));
+    account_.popPort = static_cast<int16_t>(server.Port());
+    ann_.Save();
+    Transfers transfers;
+    transfers.Check();
+    PumpMessages();
+    EXPECT_EQ(transfers.observer.errors, Texts{c.box});
+  }
+}
+
+// Many servers put a number of the session into their words.
+TEST_F(MailActionsTest, ShowOneBoxForTheSameTroubleOfSeveralChecks) {
+  int sessions = 0;
+  std::vector<Mail> mailbox;
+  const ScriptedServer server(Serve(mailbox, {{"PASS", [&](ServerTalk& talk) {
+                                                 talk.Say("-ERR no " + std::to_string(++sessions) + "\r\n");
+                                               }}}));
+  account_.popPort = static_cast<int16_t>(server.Port());
+  ann_.Save();
+  Transfers transfers;
+  transfers.Check();
+  transfers.Check();
+  PumpMessages();
+  EXPECT_EQ(transfers.observer.errors.size(), 1u);
+}
+
 TEST_F(MailActionsTest, LeaveTheMailOfANewAccountOnTheServerUntilTheClientHasMadeItsInbox) {
   std::vector<Mail> mailbox = {MakeMail("A")};
   const ScriptedServer server(Serve(mailbox));
