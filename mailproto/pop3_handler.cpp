@@ -79,7 +79,7 @@ bool Pop3Handler::RunSession(Pop3Mode mode) {
     }
   }
   if (listHandler_) {
-    // A server may refuse a message and close, whatever it is asked for next.
+    // Some servers refuse a message and close at the next command. Then the message comes last the next time.
     if (refusedId_ && !isQuitAnswered_) listHandler_->NoteBrokenDownload(*refusedId_);
     listHandler_->EndSession(isQuitAnswered_);
   }
@@ -278,7 +278,7 @@ void Pop3Handler::OnNotDelivered(DeliveryResult result) {
 
 bool Pop3Handler::StaysOnServer() const { return message_.headersOnly || data_.LeavesOnServer(); }
 
-// Only a whole message, behind which nothing more has come meanwhile.
+// Only a message that is here whole goes, and only when the server has sent nothing behind its end.
 bool Pop3Handler::IsToGo() const { return !StaysOnServer() && command_->ResultCode() == Pop3Result::kNone; }
 
 bool Pop3Handler::AskToViewAsText() {
