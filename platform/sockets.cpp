@@ -101,10 +101,13 @@ std::mutex startMutex;
 int startCount = 0;
 int startError = 0;
 
-// A dialogue sends many short lines: none may wait until the peer has confirmed the one before.
+// A dialogue sends many short lines: none may wait until the peer has confirmed the one before. Of a long text
+// the system takes only as much ahead that each further piece shows that data flow.
 void SendAtOnce(int descriptor) {
   const int on = 1;
   setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+  const int mostAhead = 128 << 10;
+  setsockopt(descriptor, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &mostAhead, sizeof mostAhead);
 }
 
 }  // namespace

@@ -162,6 +162,7 @@ TEST_F(Sockets, WritingIsToldAgainOnlyAfterASendThatWouldHaveWaited) {
   int size;
   while ((size = SendSocket(client, block.data(), 1 << 16)) > 0) sent += static_cast<size_t>(size);
   EXPECT_EQ(GetLastSocketError(), kWouldBlock);
+  EXPECT_LT(sent, 1u << 20) << "a slow connection must not look like one that stands still";
   PumpUntil([] { return true; });
   EXPECT_EQ(events_[client].size(), 2u);
 
