@@ -26,15 +26,20 @@ inline size_t CountOpenFiles() {
   return static_cast<size_t>(std::distance(begin(descriptors), end(descriptors)));
 }
 
-// The server says nothing more, and time flies for the session's timers until it has lost its patience. The
-// test needs an LkTimer of the kind kProgram, made after its TemporaryHome, and pumps what is left of the
-// time before its next session.
+// Lets time fly for the session's timers. The test needs an LkTimer of the kind kProgram, made after its
+// TemporaryHome.
+inline void PassMinutes(int count) {
+  constexpr int kTicksOfAMinute = 120;
+  const WindowHandle timer = FindWindow("LkTimerWindow", "");
+  for (int i = 0; i < count * kTicksOfAMinute; i++) PostMessage(timer, kWmTimer, 100, 0);
+}
+
+// The server says nothing more, and time flies until the session has lost its patience. The test pumps what
+// is left of the time before its next session.
 inline void FallSilent(ServerTalk& talk) {
   const std::jthread time([](const std::stop_token& stop) {
-    const WindowHandle timer = FindWindow("LkTimerWindow", "");
-    constexpr int kTicksOfAMinute = 120;
     while (!stop.stop_requested()) {
-      for (int i = 0; i < kTicksOfAMinute; i++) PostMessage(timer, kWmTimer, 100, 0);
+      PassMinutes(1);
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
   });

@@ -1,5 +1,6 @@
 #include "mailproto/smtp_commands.h"
 
+#include <chrono>
 #include <cstdlib>
 
 #include "mailproto/lk_internet_link.h"
@@ -76,7 +77,9 @@ void SmtpEOFCommand::Send(LkInternetLink& link) {
   static char line[] = "\r\n.\r\n";
   SetSendBuffer(line, sizeof(line) - 1);
   SetLength(sizeof(line) - 1);
-  link.SendBlock(*this);
+  // The server may examine the message before it answers. Given up meanwhile, the message would go out twice.
+  constexpr std::chrono::minutes kPatience{10};
+  link.SendBlock(*this, kPatience);
 }
 
 Verdict SmtpEOFCommand::EvaluateReply(CsDataBlock& block) {

@@ -328,6 +328,23 @@ TEST_F(SmtpSession, KeepsTheNextMessageWhenTheServerHasLostPatience) {
   EXPECT_NE(errorText_, "");
 }
 
+TEST_F(SmtpSession, HasMorePatienceOnlyWhileTheServerExaminesAMessage) {
+  AddMessage("2", {"b@x"});
+  const auto takeTime = [](ServerTalk& talk) {
+    PassMinutes(9);
+    talk.Say("250 ok\r\n");
+  };
+  EXPECT_TRUE(Run({{".", takeTime}}));
+  EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kSent, SendState::kSent}));
+
+  outbox_ = OutboxStandIn();
+  AddMessage("1", {"a@x"});
+  AddMessage("2", {"b@x"});
+  EXPECT_FALSE(Run({{".", takeTime}, {"RCPT TO:<b", takeTime}}));
+  EXPECT_EQ(outbox_.outcomes, std::vector<SendState>{SendState::kSent});
+  EXPECT_EQ(errorText_, "The server did not respond");
+}
+
 TEST_F(SmtpSession, TellsWhatTheServerSaidDuringTheUpload) {
   outbox_.messages.clear();
   AddMessage("1", {"a@x"}, std::string(2000000, 'x'));

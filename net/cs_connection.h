@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 
@@ -39,6 +40,9 @@ class CsIoMediator {
 // OnStreamState. At most one request in each direction is under way.
 class CsConnectionStream {
  public:
+  // How long the peer may move no byte although something is awaited.
+  static constexpr std::chrono::milliseconds kPatience{240000};
+
   explicit CsConnectionStream(CsIoMediator& owner) : owner_(owner) {}
   virtual ~CsConnectionStream() = default;
   CsConnectionStream(const CsConnectionStream&) = delete;
@@ -50,6 +54,7 @@ class CsConnectionStream {
   virtual bool Disconnect() = 0;
   virtual bool Listen() { return false; }
   virtual StreamState State() const = 0;
+  void SetPatience(std::chrono::milliseconds patience) { patience_ = patience; }
 
   virtual int32_t ReceiveBufferSize() const = 0;
   virtual int32_t SendBufferSize() const = 0;
@@ -68,9 +73,11 @@ class CsConnectionStream {
 
  protected:
   CsIoMediator& Owner() const { return owner_; }
+  std::chrono::milliseconds Patience() const { return patience_; }
 
  private:
   CsIoMediator& owner_;
+  std::chrono::milliseconds patience_ = kPatience;
 };
 
 // Cuts blocks into requests to the stream, and puts what arrives into the blocks that the link supplies.

@@ -46,8 +46,10 @@ bool CsLink::Connect() { return IsOk() && connection_->Stream().Connect(); }
 bool CsLink::Disconnect() { return IsOk() && connection_->Stream().Disconnect(); }
 bool CsLink::Close() { return !IsOk() || connection_->Stream().Close(); }
 
-void CsLink::SendBlock(CsDataBlock& block) {
-  if (IsOk()) connection_->Protocol().SendBlock(block);
+void CsLink::SendBlock(CsDataBlock& block, std::chrono::milliseconds patience) {
+  if (!IsOk()) return;
+  connection_->Stream().SetPatience(patience);
+  connection_->Protocol().SendBlock(block);
 }
 
 void CsLink::SendNow() {

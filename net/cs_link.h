@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
 
 #include "net/cs_connection.h"
@@ -55,7 +56,10 @@ class CsLink : public CsNotifier {
   // Starts to send the block. When it is a file that can't be read or is empty, nothing is sent and no report
   // comes: the block's status tells at once. A reply that was still awaited for an earlier block is no longer
   // received into that block's buffer.
-  virtual void SendBlock(CsDataBlock& block);
+  //
+  // The stream has this patience until the next block is sent.
+  virtual void SendBlock(CsDataBlock& block,
+                         std::chrono::milliseconds patience = CsConnectionStream::kPatience);
   // Does within the call what SendBlock leaves to the message loop, at least for the block's first piece, so
   // that no other message is served before. The report comes within the call, too.
   void SendNow();

@@ -382,8 +382,8 @@ std::unique_ptr<CsConnectionEntry> CsWinSockStream::LocalHostEntry() {
 
 void CsWinSockStream::ArmTimeout() {
   LkTimer* timer = LkTimer::ForCurrentProcess();
-  if (!timer || timer->RestartItem(timeout_, kPatience)) return;
-  timeout_ = timer->AddItem([this] { SetError(NetText::kNoResponse); }, kPatience);
+  if (!timer || timer->RestartItem(timeout_, Patience())) return;
+  timeout_ = timer->AddItem([this] { SetError(NetText::kNoResponse); }, Patience());
 }
 
 void CsWinSockStream::StopTimeout() {

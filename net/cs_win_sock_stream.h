@@ -15,14 +15,12 @@
 namespace lark {
 
 // The stream of a TCP connection. Its socket reports to a hidden window, and its own follow-ups come through
-// another, so that everything happens in the thread's message loop. When the server doesn't move a byte for
-// 240 seconds although something is awaited, that is an error; it needs the process's LkTimer.
+// another, so that everything happens in the thread's message loop. When its patience ends, that is an error;
+// it needs the process's LkTimer.
 //
 // An error leaves the socket open: whoever hears of it disconnects or closes.
 class CsWinSockStream : public CsConnectionStream, private DialWaiter {
  public:
-  static constexpr std::chrono::milliseconds kPatience{240000};
-
   // Takes host and port from the entry.
   CsWinSockStream(CsIoMediator& owner, const CsConnectionEntry& entry, const CsWinPlatformData& platformData);
   // Closes what is open, without a report.
