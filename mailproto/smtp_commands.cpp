@@ -68,6 +68,7 @@ void SmtpFileCommand::Send(LkInternetLink& link) {
 }
 
 Verdict SmtpFileCommand::EvaluateReply(CsDataBlock& block) {
+  if (&block == &Response()) return SmtpCommand::EvaluateReply(block);
   if (block.HasFailed()) SetResult(SmtpResult::kFileFailed);
   SetDone();
   return Verdict::kComplete;

@@ -74,8 +74,8 @@ class SmtpStartCommand : public SmtpCommand {
   void Send(LkInternetLink& link) override;
 };
 
-// Uploads the message as it stands in its file. The server has nothing to say to that before the end-of-data
-// line.
+// Uploads the message as it stands in its file. What the server says to that answers the end-of-data line,
+// unless the connection ends before.
 class SmtpFileCommand : public SmtpCommand {
  public:
   explicit SmtpFileCommand(const ZNString& path) : SmtpCommand("file") { SetSendFile(path); }

@@ -113,7 +113,7 @@ void SmtpHandler::OnRefusal() {
       RecordRefusedRecipients(message_.recipients, reply);
       return KeepFirstErrorAbout(MailText::kMessageRefused, message_.subject, reply);
     case SmtpRefusal::kForNow:
-      isOnlyPutOff_ |= errorText_.empty();
+      isPassingError_ |= errorText_.empty();
       return KeepFirstErrorAbout(MailText::kMessagePutOff, message_.subject, reply);
     case SmtpRefusal::kOthers:
       return;
@@ -121,7 +121,7 @@ void SmtpHandler::OnRefusal() {
 }
 
 void SmtpHandler::RecordRefusedRecipients(const std::vector<ZNString>& addresses, const ZNString& reply) {
-  if (std::exchange(isOnlyPutOff_, false)) errorText_.clear();  // the user must hear of the refusal
+  if (std::exchange(isPassingError_, false)) errorText_.clear();  // the user must hear of the refusal
   outbox_.FinishOutgoing(message_);
   FileSpec errorFile(message_.storedFile);
   errorFile.SetPath(".ERR");
@@ -172,7 +172,9 @@ void SmtpHandler::TellOfUnfiledMessage() {
 void SmtpHandler::OnLinkState(StreamState state, const ZNString& text) {
   if (phase_) phase_->OnLinkState(state);
   if (state == StreamState::kClosed && isAborted_) isFinished_ = true;
-  if (state == StreamState::kError && !text.empty()) KeepFirstError(text);
+  if (state != StreamState::kError || text.empty()) return;
+  isPassingError_ |= errorText_.empty();
+  KeepFirstError(text);
 }
 
 void SmtpHandler::Abort() {

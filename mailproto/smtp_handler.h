@@ -78,7 +78,7 @@ class SmtpHandler : public CxStateHandler {
   bool hasBegunScan_ = false;
   uint32_t messageCount_ = 0;
   ZNString errorText_;
-  bool isOnlyPutOff_ = false;  // the error text tells of nothing worse than a message that waits
+  bool isPassingError_ = false;  // the error text tells of what may be over at the next session
   ZNString title_;
 };
 

@@ -345,18 +345,23 @@ TEST_F(SmtpSession, HasMorePatienceOnlyWhileTheServerExaminesAMessage) {
   EXPECT_EQ(errorText_, "The server did not respond");
 }
 
-TEST_F(SmtpSession, TellsWhatTheServerSaidDuringTheUpload) {
-  outbox_.messages.clear();
-  AddMessage("1", {"a@x"}, std::string(2000000, 'x'));
-  EXPECT_FALSE(Run({{"DATA", [](ServerTalk& talk) {
-                       talk.Say("354 go\r\n");
-                       talk.Bytes(100000);
-                       talk.Say("552 too large\r\n");
-                       talk.Until("\r\n.\r\n");
-                       FallSilent(talk);
-                     }}}));
-  EXPECT_TRUE(errorText_.ends_with(": too large")) << errorText_;
-  EXPECT_TRUE(outbox_.outcomes.empty());
+TEST_F(SmtpSession, KnowsAMessageThatTheServerRefusesDuringTheUpload) {
+  for (const bool closes : {false, true}) {
+    SCOPED_TRACE(closes);
+    outbox_ = OutboxStandIn();
+    AddMessage("1", {"a@x"}, std::string(20000000, 'x'));
+    EXPECT_FALSE(Run({{"DATA", [closes](ServerTalk& talk) {
+                         talk.Say("354 go\r\n");
+                         talk.Bytes(100000);
+                         talk.Say("552-" + std::string(600, '.') + "\r\n552 too large\r\n");
+                         if (closes) talk.Close();
+                         talk.Until("\r\n.\r\n");
+                         FallSilent(talk);
+                       }}}));
+    EXPECT_TRUE(outbox_.badAddresses.ends_with(" too large\n")) << outbox_.badAddresses;
+    EXPECT_EQ(outbox_.released, 1);
+    EXPECT_TRUE(errorText_.starts_with("The server refuses the message \"About 1\"")) << errorText_;
+  }
 }
 
 TEST_F(SmtpSession, EndsWithoutTheMessageFile) {

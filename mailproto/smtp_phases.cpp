@@ -46,6 +46,7 @@ void SmtpBaseCommand::OnLinkState(StreamState state) {
 void SmtpBaseCommand::Fail(SmtpResult code) {
   hasLinkFailed_ = true;
   if (!current_) return;
+  link_.ReceiveRest();
   current_->SetResult(code);
   errorText_ = current_->ErrorText();
 }
@@ -114,7 +115,6 @@ SmtpRefusal SmtpSendMailCommand::HandleRefusal() {
   constexpr std::string_view kServerWantsLogin = "530";
   const std::string_view code = LastReplyCode();
   if (code == kServerCloses || code == kServerWantsLogin) return {};
-  if (next_ == Next::kEndOfData) return {};  // within a text there is no RSET
   const bool isOfRecipient = next_ == Next::kRecipient && recipientCount_ > 0;
   if (code.starts_with('4')) return isOfRecipient ? PutOffRecipient() : PutOff();
   if (recipientCount_ == 0) return {};  // it is the sender whom the server doesn't want

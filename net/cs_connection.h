@@ -67,6 +67,9 @@ class CsConnectionStream {
   virtual void SendNow() = 0;
   // Nothing that has come from the peer gets lost.
   virtual void CancelRequests() = 0;
+  // For a connection that has ended: what the peer had said before, as far as nobody has received it. Answers
+  // its size, 0 or less when there is nothing. Room as for Receive.
+  virtual int32_t ReceiveRest(char* buffer, int32_t size) = 0;
 
   virtual std::unique_ptr<CsConnectionEntry> LocalHostEntry() = 0;
   virtual std::unique_ptr<CsConnectionStream> Accept(CsIoMediator& owner) = 0;

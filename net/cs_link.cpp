@@ -60,6 +60,18 @@ void CsLink::ForgetBlock(const CsDataBlock& block) {
   if (IsOk()) connection_->Protocol().ForgetBlock(block);
 }
 
+void CsLink::ReceiveRest() {
+  CsDataBlock* block = NextIncomingBlock();
+  if (!IsOk() || !block) return;
+  Verdict verdict = Verdict::kFromStart;
+  while (verdict == Verdict::kFromStart) {
+    const int32_t size = connection_->Stream().ReceiveRest(block->SendBuffer(), block->SendCapacity());
+    if (size <= 0) return;
+    block->SetPosition(size);
+    verdict = BlockDone(*block, Direction::kReceived);
+  }
+}
+
 std::unique_ptr<CsConnectionEntry> CsLink::LocalHostEntry() {
   return IsOk() ? connection_->Stream().LocalHostEntry() : nullptr;
 }

@@ -67,6 +67,10 @@ class CsLink : public CsNotifier {
   // reply block that may still be moving, unless another block was sent since.
   void ForgetBlock(const CsDataBlock& block);
 
+  // When the connection has ended: reports within the call what the server had said before, if nobody has
+  // received that yet. During an upload a server may do so to refuse it.
+  void ReceiveRest();
+
   // An entry whose data hold this machine's name; null when it has none.
   std::unique_ptr<CsConnectionEntry> LocalHostEntry();
 

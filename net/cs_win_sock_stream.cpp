@@ -269,6 +269,12 @@ void CsWinSockStream::CancelRequests() {
   StopTimeout();
 }
 
+int32_t CsWinSockStream::ReceiveRest(char* buffer, int32_t size) {
+  const int received = ReceiveSocket(socket_, buffer, size);
+  buffer[std::max(received, 0)] = 0;
+  return received;
+}
+
 bool CsWinSockStream::Disconnect() { return CloseSocket(); }
 
 bool CsWinSockStream::CloseSocket() {

@@ -44,6 +44,7 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
   void Send(const char* data, int32_t size) override;
   void SendNow() override { Write(); }
   void CancelRequests() override;
+  int32_t ReceiveRest(char* buffer, int32_t size) override;
 
   std::unique_ptr<CsConnectionEntry> LocalHostEntry() override;
   std::unique_ptr<CsConnectionStream> Accept(CsIoMediator& owner) override;
