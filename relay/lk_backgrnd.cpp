@@ -78,7 +78,7 @@ void LkBackgrnd::RunDeferredRequests() {
   if (TakeDeferred(kDeferredSend)) SendPendingMail();
   if (TakeDeferred(kDeferredCheck)) {
     platformData_.SetHangUp(true);
-    OnCommand503();
+    CheckMailAlt();
   }
   if (TakeDeferred(kDeferredReload)) ReloadPrefs();
 }

@@ -29,8 +29,8 @@ const std::vector<Mail> kOneMail = {{"A", "From: bob@lark.example\r\nSubject: Lu
 
 // An empty mailbox, whose server says nothing until it may go on.
 ScriptedServer::Dialogue HeldPop3Server(std::promise<void>& mayGoOn) {
-  return [&](ServerTalk& talk) {
-    mayGoOn.get_future().wait();
+  return [goOn = mayGoOn.get_future().share()](ServerTalk& talk) {
+    goOn.wait();
     Pop3Server({}, "+OK\r\n", {})(talk);
   };
 }
@@ -91,7 +91,7 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
   ann_.Save();
   WriteToBob();
   ScriptedBoxes boxes;
-  boxes.Expect("", kAnswerOk);  // one for both sendings
+  boxes.Expect("", kAnswerOk);  // about the mail that the server puts off
   Run([&](DesktopClient& client) {
     client.Tell(RelayCommand::kCheckMail);
     EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
@@ -105,7 +105,7 @@ TEST_F(RelayTest, PutsOffWhatComesDuringATransferAndThenDoesItInOrder) {
     mayGoOn.set_value();
     EXPECT_TRUE(WaitUntilIdle(client));
   });
-  EXPECT_EQ(order, "check send check send ");
+  EXPECT_EQ(order, "check send check ");
 }
 
 // At once, or when the transfer has ended.
@@ -195,11 +195,7 @@ TEST_F(RelayTest, FilesMailForItsOwnerWhoeverLogsInMeanwhile) {
 // What ann has asked for is nothing for bob, who works offline.
 TEST_F(RelayTest, DropsWhatWasToFollowWhenSomebodyElseLogsIn) {
   std::promise<void> mayGoOn;
-  const std::shared_future<void> goOn = mayGoOn.get_future().share();
-  const ScriptedServer pop([&](ServerTalk& talk) {
-    goOn.wait();
-    Pop3Server({}, "+OK\r\n", {})(talk);
-  });
+  const ScriptedServer pop(HeldPop3Server(mayGoOn));
   const ScriptedServer smtp(PutOff);
   account_.popPort = static_cast<int16_t>(pop.Port());
   ClientUser bob("bob");
@@ -758,24 +754,26 @@ TEST_F(RelayTest, ChecksOnlyWhatTheClientPicked) {
 }
 
 TEST_F(RelayTest, SendsOnlyWhatTheClientPickedAlsoWhenATransferPutsItOff) {
-  std::promise<void> mayGoOn;
-  const ScriptedServer pop(HeldPop3Server(mayGoOn));
   const ScriptedServer smtp(PutOff);
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
   AddAccount().popHost = "";
-  account_.popPort = static_cast<int16_t>(pop.Port());
   ann_.system.workOnline = false;
   ann_.Save();
   WriteToBob();
-  Run([&](DesktopClient& client) {
-    client.Tell(RelayCommand::kCheckMail);
-    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
-    client.WriteSelection({"7/outbox"});
-    client.Ask(RelayCommand::kSendSelected);
-    mayGoOn.set_value();
-    EXPECT_TRUE(WaitUntilIdle(client));
-  });
-  EXPECT_EQ(smtp.Connections(), 0);
+  for (const RelayCommand command : {RelayCommand::kSendSelected, RelayCommand::kCheckSelected}) {
+    std::promise<void> mayGoOn;
+    const ScriptedServer pop(HeldPop3Server(mayGoOn));
+    account_.popPort = static_cast<int16_t>(pop.Port());
+    Run([&](DesktopClient& client) {
+      client.Tell(RelayCommand::kCheckMail);
+      EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+      client.WriteSelection({"7/"});
+      client.Ask(command);
+      mayGoOn.set_value();
+      EXPECT_TRUE(WaitUntilIdle(client));
+    });
+    EXPECT_EQ(smtp.Connections(), 0);
+  }
 }
 
 // After the time between two checks, which is 15 minutes where none is set. Here the ticks come at once.
