@@ -159,6 +159,7 @@ void LkBackgrnd::CheckAndSendSelected() {
   if (!TakeSelection()) return;
   const SelectionList entries = selectedEntries_;
   user_.Account()->SelectFromList(entries);
+  platformData_.SetHangUp(false);
   if (!CheckMailAlt()) return;
   selectedEntries_ = entries;
   SendMailNow();

@@ -520,6 +520,35 @@ TEST_F(RelayTest, DialsOnceForAllAccounts) {
   EXPECT_EQ(smtp.Connections(), 2);
 }
 
+TEST_F(RelayTest, ChecksAndSendsWhatTheClientPickedOverOneLine) {
+  const Exchange exchange;
+  UseDialUp();
+  ann_.system.workOnline = false;
+  const ScriptedServer pop(Pop3Server({}, "+OK\r\n", {}));
+  const ScriptedServer smtp(PutOff);
+  const ScriptedServer smtpOfOther(PutOff);
+  account_.smtpPort = static_cast<int16_t>(smtpOfOther.Port());
+  AccountRecord& picked = AddAccount();
+  picked.popPort = static_cast<int16_t>(pop.Port());
+  picked.smtpPort = static_cast<int16_t>(smtp.Port());
+  ann_.Save();
+  for (const int32_t account : {0, 7}) {
+    PutIntoOutbox(ann_.MailFolder("Outbox", account),
+                  {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
+  }
+  ScriptedBoxes boxes;
+  boxes.Expect("not now", kAnswerOk);
+  Run([&](DesktopClient& client) {
+    client.WriteSelection({"7/"});
+    client.Ask(RelayCommand::kCheckAndSendSelected);
+    EXPECT_FALSE(exchange.isUp);
+  });
+  EXPECT_EQ(exchange.calls, 1);
+  EXPECT_EQ(pop.Connections(), 1);
+  EXPECT_EQ(smtp.Connections(), 1);
+  EXPECT_EQ(smtpOfOther.Connections(), 0);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;
