@@ -1,8 +1,33 @@
 #include "prefs/pref_store.h"
 #include "relay/guards.h"
 #include "relay/lk_backgrnd.h"
+#include "store/base_dir_file.h"
 
 namespace lark {
+namespace {
+
+// Whether the user wants the rest of a message that lies there in part.
+bool HoldsRequest(const MailboxDesc& mailbox) {
+  bool isFound = false;
+  BaseDirFile index(mailbox.InboxPath().Path(), "DFile");
+  if (!index.Open(kOpenRead | kOpenBinary)) return false;
+  index.ForEachRecord(kFirstDirRecord, [&](const DirectoryRecord& record, int64_t) {
+    isFound = record.GetState() != DirectoryRecord::kFree && record.Has(DirectoryRecord::kFetchWhole) &&
+              !record.GetUid().empty();
+    return !isFound;
+  });
+  return isFound;
+}
+
+void SelectRequested(AccountDesc& account) {
+  account.checkPending |= HoldsRequest(account);
+  for (int i = 0; i < account.SubMailboxCount(); ++i) {
+    account.SubMailbox(i)->checkPending |= HoldsRequest(*account.SubMailbox(i));
+  }
+  for (int i = 0; i < account.SubAccountCount(); ++i) SelectRequested(*account.SubAccount(i));
+}
+
+}  // namespace
 
 // What the desktop client can tell the relay to do. The answer says only that the command is known.
 struct LkBackgrnd::Command {
@@ -78,7 +103,10 @@ void LkBackgrnd::OnStopRequest(uint32_t flags) {
 
 void LkBackgrnd::CheckAllAccounts(Pop3Mode mode) {
   if (!isLoggedIn_) return;
-  if (AccountDesc* account = user_.Account()) account->SelectForCheck({});
+  if (AccountDesc* account = user_.Account()) {
+    account->SelectForCheck({});
+    if (mode == Pop3Mode::kRequestedOnly) SelectRequested(*account);
+  }
   actions_.CheckAllMail(mode);
 }
 

@@ -17,6 +17,7 @@
 #include "platform/peer_process_test_support.h"
 #include "prefs/data_folders.h"
 #include "relay/relay_test_support.h"
+#include "store/base_dir_file.h"
 #include "testing/standin/mail_folder.h"
 #include "testing/temporary_home.h"
 
@@ -589,6 +590,28 @@ TEST_F(RelayTest, ChecksWhenOnlyRequestedMailOrOneInboxIsAskedFor) {
     client.Ask(RelayCommand::kCheckInbox);
     EXPECT_EQ(server.Connections(), 3);
   });
+}
+
+TEST_F(RelayTest, FetchesRequestedMailAlsoForAnAccountThatIsNotCheckedWithAll) {
+  const ScriptedServer first(Pop3Server(kOneMail, "+OK\r\n", {}));
+  const ScriptedServer second(Pop3Server(kOneMail, "+OK\r\n", {}));
+  ann_.system.workOnline = false;
+  account_.checkWithAll = false;
+  account_.popPort = static_cast<int16_t>(first.Port());
+  AddAccount().popPort = static_cast<int16_t>(second.Port());
+  ann_.Save();
+  DirectoryRecord partial;
+  partial.SetState(DirectoryRecord::kInUse);
+  partial.SetFileName("1.EML");
+  partial.SetUid(kOneMail[0].uid);
+  partial.Set(DirectoryRecord::kPartial);
+  partial.Set(DirectoryRecord::kFetchWhole);
+  EXPECT_TRUE(BaseDirFile(ann_.MailFolder("Inbox", 7), "DFile").Append(partial));
+  Run([](DesktopClient& client) { client.Ask(RelayCommand::kFetchRequested); });
+  EXPECT_EQ(first.Connections(), 0) << "its inbox holds no request";
+  const std::vector<ClientMail> inbox = ReadMailFolder(ann_.MailFolder("Inbox", 7));
+  ASSERT_EQ(inbox.size(), 1u);
+  EXPECT_EQ(inbox[0].subject, "Lunch");
 }
 
 TEST_F(RelayTest, KeepsATransferWhoseStopTheUserDeclines) {
