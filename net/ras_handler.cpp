@@ -39,7 +39,9 @@ NetText TextOfDialError(uint32_t code) {
 }  // namespace
 
 RasConnection::DialResult RasConnection::Dial(const DialupNotifier& notifier) {
-  if (!library_.IsLoaded()) return UserWantsDirectConnection() ? DialResult::kOk : DialResult::kRefused;
+  static bool connectsDirectly = false;  // as long as the service is missing
+  connectsDirectly = !library_.IsLoaded() && (connectsDirectly || UserWantsDirectConnection());
+  if (!library_.IsLoaded()) return connectsDirectly ? DialResult::kOk : DialResult::kRefused;
   if (const DialupHandle active = FindActiveLine(); active != kNoDialup) {
     const uint32_t state = ConnectState(active);
     if (state == kDialupConnected) {

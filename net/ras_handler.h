@@ -58,7 +58,8 @@ class RasConnection {
     kInUse,    // somebody else is dialling the entry or hanging it up
     kRefused,  // dialling can't start, or the user doesn't want to go on without
   };
-  // On a machine without dial-up services the user is asked whether to connect directly. May pump messages.
+  // On a machine without dial-up services the user is asked whether to connect directly, until he says "Yes".
+  // May pump messages.
   DialResult Dial(const DialupNotifier& notifier);
   // Always true on a machine without dial-up services.
   bool IsConnected() const;

@@ -161,8 +161,7 @@ TEST_F(DialUp, AsksForADirectConnectionOnAMachineWithoutTheService) {
   });
   EXPECT_FALSE(session.Link().Open(OpenMode::kDialFirst)) << "closed while the question was open";
 
-  boxes.Expect("direct connection to the Internet?", kAnswerYes);
-  EXPECT_TRUE(session.Link().Open(OpenMode::kDialFirst));
+  EXPECT_TRUE(session.Link().Open(OpenMode::kDialFirst)) << "the answer holds";
   session.PumpUntilState(StreamState::kConnected);
 }
 
