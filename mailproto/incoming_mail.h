@@ -29,7 +29,7 @@ enum class DeliveryResult : uint8_t {
   kNotKept = 2,     // not converted; the raw text is still in the work file
   kKeptAsText = 3,  // not converted; the raw text lies in the dead-mail folder, and `file` names it there
   kNotStored = 4,   // a file here can't be used; the next check may do better
-  kDiskFull = 5,
+  kDiskFull = 5,    // the work file goes, to make room: the message comes again
 };
 
 // What a POP3 session needs of the mail store, for the account that is being checked.

@@ -266,6 +266,11 @@ void Pop3Handler::OnNotDelivered(DeliveryResult result) {
   const bool isToGo = result == DeliveryResult::kKeptAsText && IsToGo();
   if (isToGo) listHandler_->NoteDeletion(message_.uid);
   if (result == DeliveryResult::kKeptAsText && StaysOnServer()) listHandler_->NoteDeadMail(message_.uid);
+  // A small message may unfold to more than the disk can hold. It comes last the next time.
+  if (result == DeliveryResult::kDiskFull) {
+    message_.file.Delete();  // first, since the note needs room as well
+    listHandler_->NoteBrokenDownload(message_.uid);
+  }
 
   if (isFinished_) return;  // aborted meanwhile, as may happen during the question below
   if (IsFaultOfStore(result)) return QuitWithFileError();

@@ -340,6 +340,17 @@ TEST_F(Pop3Session, EndsWhenTheStoreTakesNoMail) {
   EXPECT_TRUE(heard_.ends_with("LIST\r\nQUIT\r\n"));
 }
 
+TEST_F(Pop3Session, BringsTheOtherMailWhenOneFillsTheDisk) {
+  inbox_->result = DeliveryResult::kDiskFull;
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 QUIT ");
+  EXPECT_TRUE(WorkFiles().empty());
+  inbox_->result = DeliveryResult::kDelivered;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 DELE 2 QUIT ");
+  EXPECT_TRUE(outcome_.isUnfinished);
+}
+
 TEST_F(Pop3Session, LeavesAllMailOnTheServerWhenTheInboxIsNotOnTheDisk) {
   inbox_->refusesFlush = true;
   EXPECT_FALSE(Run());

@@ -26,7 +26,7 @@ struct Pop3MailListEntry {
   int32_t size = 0;          // bytes; 0 for a message that was asked for
   bool isRequested = false;  // asked for by the user: fetched whole, whatever its size
   ZNString id;               // the server's identifier; empty when none was asked for
-  bool hasBroken = false;    // the connection broke while it was last fetched
+  bool hasBroken = false;    // the last time, the connection broke or the disk was full
 };
 
 // The step of a POP3 session that finds out which messages to fetch and which to delete. It runs UIDL and
@@ -34,15 +34,16 @@ struct Pop3MailListEntry {
 //
 // The account's work folder holds its files: "UIDLIST.DAT" (the server's identifiers; before that
 // "UIDPREV.DAT"), "TEMPLIST.DAT" (the same from a session that fetches requests only), "POPLIST.DAT" (sizes),
-// the requests "DOWNLOAD.DAT" and "TODELETE.DAT", "LATER.DAT" (messages at which a connection broke) and
-// "DEADMAIL.DAT" (messages that are here as text alone, but stay on the server).
+// the requests "DOWNLOAD.DAT" and "TODELETE.DAT", "LATER.DAT" (messages at which a connection broke, or for
+// which the disk had no room) and "DEADMAIL.DAT" (messages that are here as text alone, but stay on the
+// server).
 //
 // What is to go from the server is never offered for download. An account that tracks identifiers is offered
 // no message that its inbox lists; any other gets the whole of those that are there in part. It also does
 // without identifiers, when the server has none: then it is offered all that is there.
 //
-// Messages that the user asked for come first. One at which a connection broke comes last, so that it doesn't
-// keep back the others.
+// Messages that the user asked for come first. Those of "LATER.DAT" come last, so that they don't keep back
+// the others.
 class Pop3MailListHandler : public Pop3Command {
  public:
   // All arguments must outlive the handler.
