@@ -1,10 +1,12 @@
 #include "convert/header/header_parser.h"
 
+#include <algorithm>
 #include <string>
 
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/encoded_words.h"
 #include "convert/core/errors.h"
+#include "convert/core/line_tools.h"
 #include "convert/header/header_grammar.h"
 #include "platform/text_tables.h"
 
@@ -127,6 +129,45 @@ std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, 
   MailLexer lexer(*source);
   ParseHeaderFields(lexer, *header, mode);
   return header;
+}
+
+bool IsFieldLine(std::string_view line) {
+  const size_t nameEnd = line.find_first_of(": \t\r\n");
+  const size_t colon = line.find_first_not_of(" \t", nameEnd);
+  return colon != std::string_view::npos && line[colon] == ':';
+}
+
+size_t HeaderSize(std::string_view text) {
+  enum { kFields, kBlankLines, kBody } place = kBlankLines;  // of the last line
+  size_t size = 0;
+  bool isUnfinished = false;  // some mailers forget to indent the parameters of a field
+  for (size_t begin = 0, end; begin < text.size(); begin = end) {
+    end = std::min(text.find('\n', begin), text.size() - 1) + 1;
+    const std::string_view line = text.substr(begin, end - begin);
+    const size_t last = line.find_last_not_of(" \t\r\n");
+    const bool isBlank = last == std::string_view::npos;
+    const bool goesOn = place == kFields && (isUnfinished || line[0] == ' ' || line[0] == '\t');
+    if (IsFieldLine(line)) {
+      place = kFields;
+    } else if (isBlank) {
+      place = std::max(place, kBlankLines);
+    } else if (!goesOn) {
+      place = kBody;
+    }
+    if (place != kBody) size = end;
+    isUnfinished = !isBlank && line[last] == ';';
+  }
+  return size;
+}
+
+void SkipPastHeader(FileStream& message) {
+  const int64_t start = message.Tell();
+  SkipPastBlankLine(message);
+  const int64_t length = message.Tell() - start;
+  const auto text = message.MakeSubStream(start, std::min<int64_t>(length, MailLexer::kMaxHeaderBytes));
+  const auto size = static_cast<int64_t>(HeaderSize(text->ReadToEnd()));
+  // Without a single field nothing tells which of the text is the body.
+  if (size > 0) message.StepBack(length - size);
 }
 
 }  // namespace lark

@@ -214,6 +214,27 @@ TEST(HeaderParser, KeepsTheSubjectBehindHundredsOfRecipients) {
   EXPECT_EQ(header->CountFields(HeaderNodeKind::SubjectField), 1u);
 }
 
+TEST(HeaderSize, EndsTheHeaderBehindItsLastField) {
+  struct Case {
+    std::string_view header, body;
+  };
+  const Case cases[] = {
+      {"A: b\r\n c\r\n\r\n", ""},
+      {"A: b\r\n \r\n\r\n", ""},
+      {"A: b\r\n \r\n", "  One\r\ntwo\r\n\r\n"},
+      {"A: b\r\n", "One\r\n two\r\n \r\nthree"},
+      {"From a@b\r\nA : b\r\nno field\r\nC: d\r\n", "One two: three\r\n\r\n"},
+      {"A: b;\r\nc=d\r\n e\r\n\r\n", ""},
+      {"\r\n", "One\r\n\r\n"},
+      {"", "One"},
+      {"", ""},
+  };
+  for (const Case& c : cases) {
+    const std::string text = std::string(c.header).append(c.body);
+    EXPECT_EQ(HeaderSize(text), c.header.size()) << text;
+  }
+}
+
 TEST(HeaderParser, LetsAReadErrorThrough) {
   struct BrokenStream : ByteStream {
     bool Refill() override { throw mac_error(kMacInputOutput); }

@@ -7,7 +7,6 @@
 #include "convert/coders/charset_registry.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/core/errors.h"
-#include "convert/core/line_tools.h"
 #include "convert/desktopmsg/notice_texts.h"
 #include "convert/header/header_parser.h"
 #include "convert/inbound/envelope_builder.h"
@@ -23,7 +22,7 @@ class ReceivedHeader {
  public:
   // Leaves the message at its body.
   explicit ReceivedHeader(FileStream& message) : message_(message), start_(message.Tell()) {
-    SkipPastBlankLine(message);
+    SkipPastHeader(message);
     length_ = message.Tell() - start_;
   }
 

@@ -531,6 +531,10 @@ see: below
 Content-Type: text/plain
 Bye)",
      "a <a@x.org>\nHeader\n[Dear all,|see: below|Bye]\n"},
+    {"a header that a blank ends", "Subject: Blank\nFrom: a@x.org\n \nDear Ann,\n\nHello\n",
+     "a <a@x.org>\nBlank\n[Dear Ann,||Hello|]\n"},
+    {"a header that nothing ends", "From: a@x.org\nSubject: None\nDear Ann,\nHello",
+     "a <a@x.org>\nNone\n[Dear Ann,|Hello]\n"},
     {"files from a Macintosh of today, whose header has a short entry or no name",
      R"(From: a@x.org
 Subject: Mac

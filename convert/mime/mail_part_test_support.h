@@ -6,7 +6,6 @@
 
 #include "convert/core/crlf_converter.h"
 #include "convert/core/file_stream.h"
-#include "convert/core/line_tools.h"
 #include "convert/core/vello_file.h"
 #include "convert/header/header_parser.h"
 #include "convert/mime/mail_part.h"
@@ -24,7 +23,7 @@ class ReceivedMessage {
     file_ = VELLO_File(home_.Write("message.qim", raw));
     file_.Open(EngineOpen::kRead);
     stream_ = std::make_unique<FileStream>(file_);
-    SkipPastBlankLine(*stream_);
+    SkipPastHeader(*stream_);
     auto headerText =
         std::make_unique<CRLFConverter>(stream_->MakeSubStream(0, stream_->Tell()), LineEnd::kCr);
     auto header = ParseMailHeader(std::move(headerText), HeaderMode::kFields);
