@@ -102,7 +102,7 @@ class MailHeader : public SyntaxTree {
   void SetContentType(std::string_view type, std::string_view subtype);
 
   // Names match without regard to case; empty when there is no such parameter. Values keep their case and the
-  // charset in which they were stored.
+  // charset in which they were stored. That of a content type may come in pieces (boundary*0=a; boundary*1=b).
   std::string GetContentTypeParam(std::string_view name) const;
   std::string GetDispositionParam(std::string_view name) const;
   // Whether the sender wants the part to be a file of its own.

@@ -57,7 +57,8 @@ void MailHeader::SetContentType(std::string_view type, std::string_view subtype)
 }
 
 std::string MailHeader::GetContentTypeParam(std::string_view name) const {
-  return GetParam(HeaderNodeKind::ContentTypeField, name);
+  const std::string value = GetParam(HeaderNodeKind::ContentTypeField, name);
+  return value.empty() ? GetExtendedParam(HeaderNodeKind::ContentTypeField, std::string(name)) : value;
 }
 
 std::string MailHeader::GetDispositionParam(std::string_view name) const {
