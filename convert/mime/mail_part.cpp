@@ -23,7 +23,7 @@
 namespace lark {
 namespace {
 
-// Of a text, however its lines end.
+// The same for all texts that differ in their line ends alone.
 std::string TextDigest(ByteStream& text) {
   MD5Context context;
   MD5Init(context);
@@ -39,7 +39,7 @@ std::string TextDigest(ByteStream& text) {
   return {digest.begin(), digest.end()};
 }
 
-// A file that stands among the forms of the text is often attached too, or stands in several of them.
+// A file among the alternatives of the text is often attached too, or stands in several of them.
 bool MayHoldCopies(const CMailPart& part) {
   return part.mayBeCopy ||
          std::ranges::any_of(part.children, [](const auto& child) { return MayHoldCopies(*child); });
@@ -270,7 +270,7 @@ void TakeMacFileInfo(EnclosureInfo& info, const MacFileStream& file) {
   info.modificationTime = file.modificationTime;
 }
 
-// A code that is known isn't overruled, not even by half.
+// Nothing is looked up where either code is known.
 void FillMacTypeAndCreator(EnclosureInfo& info, const CMailPart& part, const ContentMapping& mapping) {
   auto isKnown = [&info] { return info.fileType != kUnknownCode || info.creator != kUnknownCode; };
   auto take = [&info](ContentMapping::MacType codes) {

@@ -62,7 +62,7 @@ class CMailPart {
  public:
   explicit CMailPart(int partDepth = 0) : depth(partDepth) {}
 
-  // Reads the body that begins where the message stands. Whatever the structure is worth, no byte of a body
+  // Reads the body that begins where the message stands. However broken its structure is, no byte of a body
   // is lost: a multipart whose parts can't be found is kept as text, a part that can't be decoded as it came.
   // A message in the desktop client's own format may be taken for a file like any other.
   void ReadContentParams(const MailHeader& header, FileStream& message, CurrentTextPart& textPart,
@@ -82,14 +82,14 @@ class CMailPart {
   void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
   bool IsUsedUp() const;
 
-  // Whether a part is more than text that can be read in its source too. Ask before the walks.
+  // Whether something in the part can't be read where only its source is shown. Ask before the walks.
   bool HoldsFiles() const;
 
   // Takes the role from type, name and disposition. Only a multipart may overrule it afterwards.
   void SettleRole();
 
-  // The file in a uuencoded body, whose name becomes the part's. Only the file itself tells whether it has
-  // the form of a Macintosh file.
+  // The file in a uuencoded body. Its name becomes the part's, and its first bytes tell whether the part is a
+  // Macintosh file.
   std::unique_ptr<ByteStream> DecodeUUEncodedFile(std::unique_ptr<ByteStream> body);
 
   void AddChild(std::unique_ptr<CMailPart> child);
@@ -112,9 +112,9 @@ class CMailPart {
   size_t index = 0;              // among the parent's children, from 1; 0 for the root
   int64_t bodyLength = 0;        // in the message file
   bool isAttachment = false;     // marked as a file by the sender
-  bool isPictureOfText = false;  // which HTML beside it may show
+  bool isPictureOfText = false;  // HTML beside it may show it
   bool mayBeCopy = false;        // of another file of the message
-  bool enclosesFiles = false;    // as a message that shows as text
+  bool enclosesFiles = false;    // a message that shows as text, but came with files
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;
 

@@ -63,8 +63,8 @@ bool HoldsText(const CMailPart& part) {
   return std::ranges::any_of(part.children, [](const auto& child) { return HoldsText(*child); });
 }
 
-// Some mailers put files among the alternatives of the text, and some give the text a name. What is meant for
-// programs has none.
+// Some mailers put files among the alternatives of the text, and some give the text a name. A form of the
+// text that only programs read has no name.
 bool IsFileAmongAlternatives(const CMailPart& part) {
   const bool isNamedText = part.type == "text" && IsMessageText(part);
   const bool isForPrograms = part.type == "application" && part.name.empty();
@@ -82,7 +82,7 @@ bool HasContentId(const MailHeader& header) {
 
 using Parts = std::vector<std::unique_ptr<CMailPart>>;
 
-// Takes the files out of a form of the text that nobody will see. The pictures that stand in it go with it.
+// Takes the files out of a form of the text that isn't shown. The pictures that it alone shows stay in it.
 void TakeFiles(CMailPart& form, Parts& files) {
   for (auto& child : form.children) {
     const bool isWhole = child->children.empty() || child->Is("multipart", "appledouble");
