@@ -138,23 +138,26 @@ bool IsFieldLine(std::string_view line) {
 }
 
 size_t HeaderSize(std::string_view text) {
-  enum { kFields, kBlankLines, kBody } place = kBlankLines;  // of the last line
-  size_t size = 0;
+  size_t size = std::min(text.find_first_not_of("\r\n"), text.size());
+  size_t blankLineEnd = 0;    // of the first one behind the last field
+  bool isInText = false;      // which belongs to the body unless another field follows
   bool isUnfinished = false;  // some mailers forget to indent the parameters of a field
-  for (size_t begin = 0, end; begin < text.size(); begin = end) {
+  for (size_t begin = size, end; begin < text.size(); begin = end) {
     end = std::min(text.find('\n', begin), text.size() - 1) + 1;
     const std::string_view line = text.substr(begin, end - begin);
+    if (line.starts_with("--")) break;  // the fields behind it are those of a part
     const size_t last = line.find_last_not_of(" \t\r\n");
     const bool isBlank = last == std::string_view::npos;
-    const bool goesOn = place == kFields && (isUnfinished || line[0] == ' ' || line[0] == '\t');
     if (IsFieldLine(line)) {
-      place = kFields;
+      isInText = false;
+      blankLineEnd = 0;
     } else if (isBlank) {
-      place = std::max(place, kBlankLines);
-    } else if (!goesOn) {
-      place = kBody;
+      if (blankLineEnd == 0) blankLineEnd = end;
+    } else if (line[0] != ' ' && line[0] != '\t' && !isUnfinished && !isInText) {
+      if (blankLineEnd > 0) return blankLineEnd;
+      isInText = true;
     }
-    if (place != kBody) size = end;
+    if (!isInText) size = end;
     isUnfinished = !isBlank && line[last] == ';';
   }
   return size;

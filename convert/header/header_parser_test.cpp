@@ -220,11 +220,13 @@ TEST(HeaderSize, EndsTheHeaderBehindItsLastField) {
   };
   const Case cases[] = {
       {"A: b\r\n c\r\n\r\n", ""},
-      {"A: b\r\n \r\n\r\n", ""},
-      {"A: b\r\n \r\n", "  One\r\ntwo\r\n\r\n"},
+      {"A: b\r\n \r\n c: d\r\n \r\n e\r\n\r\n", ""},
+      {"A: b\r\n \r\nC: d\r\n \r\n", "  One\r\ntwo\r\n\r\n"},
+      {"A: b\r\n \r\n", "One\r\ntwo: three\r\n\r\n"},
       {"A: b\r\n", "One\r\n two\r\n \r\nthree"},
-      {"From a@b\r\nA : b\r\nno field\r\nC: d\r\n", "One two: three\r\n\r\n"},
+      {"\r\nFrom a@b\r\nA : b\r\nno field\r\nC: d\r\n", "One two: three\r\n\r\n"},
       {"A: b;\r\nc=d\r\n e\r\n\r\n", ""},
+      {"A: b\r\n \r\n", "--c\r\nD: e\r\n\r\n"},
       {"\r\n", "One\r\n\r\n"},
       {"", "One"},
       {"", ""},

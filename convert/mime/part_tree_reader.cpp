@@ -97,8 +97,7 @@ void TakeFiles(CMailPart& form, Parts& files) {
 
 // False for a line that is neither a field nor the rest of one.
 bool BelongsToHeader(std::string_view line) {
-  const size_t blank = line.find_first_of(" \t\r\n");
-  return blank == 0 || line.find(':') < blank;
+  return line.find_first_of(" \t\r\n") == 0 || IsFieldLine(line);
 }
 
 }  // namespace
@@ -211,18 +210,18 @@ std::unique_ptr<CMailPart> PartTreeReader::ReadBodyPart(const CMailPart& parent)
 std::unique_ptr<MailHeader> PartTreeReader::ReadPartHeader() {
   SkipRestOfLine(message_);  // of the delimiter
   std::string text;
-  size_t fieldsEnd = std::string::npos;  // where the first line stands that is none
+  size_t firstText = std::string::npos;  // where the first line stands that is no field
   while (text.size() < MailLexer::kMaxHeaderBytes && !IsAtDelimiter()) {
     const std::string line = TakeLine(message_);
-    if (fieldsEnd == std::string::npos && !BelongsToHeader(line)) fieldsEnd = text.size();
+    if (firstText == std::string::npos && !BelongsToHeader(line)) firstText = text.size();
     text += line;
     if (line.find_first_not_of("\r\n") == std::string::npos) break;
   }
-  if (fieldsEnd != std::string::npos && (message_.AtEnd() || IsAtDelimiter())) {
-    // The empty line is missing: what looked like the header holds all of the body.
-    message_.StepBack(static_cast<int64_t>(text.size() - fieldsEnd));
-    text.resize(fieldsEnd);
-  }
+  size_t size = HeaderSize(text);
+  // Where the empty line is missing, what looked like the header holds all of the body.
+  if (message_.AtEnd() || IsAtDelimiter()) size = std::min(size, firstText);
+  message_.StepBack(static_cast<int64_t>(text.size() - size));
+  text.resize(size);
   auto source = std::make_unique<CRLFConverter>(std::make_unique<ByteBuffer>(std::move(text)), LineEnd::kCr);
   return ParseMailHeader(std::move(source), HeaderMode::kFields);
 }
@@ -263,7 +262,7 @@ bool PartTreeReader::EnclosesFiles(const CMailPart& part, int64_t start) const {
                           part.transferEncoding == TransferEncoding::kBinary;
   if (!isReadable || enclosing_ == kMaxMessageDepth) return true;
   const auto body = message_.MakeSubStream(start, part.bodyLength);
-  SkipPastBlankLine(*body);
+  SkipPastHeader(*body);
   const auto header = ParseMailHeader(
       std::make_unique<CRLFConverter>(message_.MakeSubStream(start, body->Tell() - start), LineEnd::kCr),
       HeaderMode::kFields);

@@ -125,6 +125,12 @@ TEST(PartTreeReader, LosesNothingOfABrokenStructure) {
        Mime("multipart/mixed; boundary=a") +
            "\n--a\nContent-Type: text/plain\nNote: x\nHello all: x\n--a--\n",
        "0.0 multipart/mixed\n 1.1 text/plain [Hello all: x]\n"},
+      {"blanks or nothing behind the header",
+       Mime("multipart/mixed; boundary=a") +
+           "\n--a\nContent-Type: text/plain\n \nOne\n\ntwo\n--a\nThree\n\nfour\n--a\nContent-Type : "
+           "a/b;\nname=c\n\nx\n"
+           "--a--\n",
+       "0.0 multipart/mixed\n 1.1 text/plain [One||two]\n 1.2 / [Three||four]\n 1.3 a/b [x]\n"},
       {"uuencoded part without a file", Mime("application/uuencode; name=n") + "\nnothing here",
        "0.0 application/octet-stream 'n' [nothing here]\n"},
       {"binary text", Mime("text/plain") + "Content-Transfer-Encoding: binary\n\n..a\n",
