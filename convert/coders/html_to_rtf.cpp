@@ -9,6 +9,7 @@
 #include "convert/coders/html_text.h"
 #include "convert/coders/rtf_document.h"
 #include "convert/coders/tag_scanner.h"
+#include "platform/text_tables.h"
 
 namespace lark {
 namespace {
@@ -16,6 +17,7 @@ namespace {
 constexpr size_t kLongestTag = 2048;  // the addresses of links can be that long
 constexpr std::string_view kCommentStart = "!--";
 constexpr size_t kLongestReference = 9;  // "#", seven digits and the character behind them
+constexpr uint8_t kNoBreakSpace = 0xA0;
 constexpr size_t kDeepestNesting = 40;
 constexpr int kQuoteIndent = 360;  // twips
 constexpr int kLargestIndent = 32767;
@@ -55,6 +57,11 @@ class HtmlReader {
         atParagraphStart_(isFirstPart) {}
 
   bool Convert();
+  bool HasWords() {
+    seeksWords_ = true;
+    Convert();
+    return hasWords_;
+  }
 
  private:
   struct TagHandler {
@@ -133,10 +140,12 @@ class HtmlReader {
   std::string linkTarget_;
   std::string base_;  // the folder of the page's address
   bool understood_ = true;
+  bool seeksWords_ = false;  // and stops behind the first one
+  bool hasWords_ = false;
 };
 
 bool HtmlReader::Convert() {
-  while (NextChar(preformatted_)) {
+  while (!(seeksWords_ && hasWords_) && NextChar(preformatted_)) {
     switch (character_) {
       case '\r':
         HandleLineEnd();
@@ -182,6 +191,7 @@ void HtmlReader::HandleText(uint8_t character) {
     }
     return;
   }
+  hasWords_ |= character != kNoBreakSpace;
   WritePendingBreak();
   if (!atParagraphStart_ && firstCharacter_) {
     body_.PutControl("\r\n\\par \\pard");
@@ -366,6 +376,15 @@ constexpr std::string_view kBlockTags[] = {
     "FORM",   "ADDRESS", "FIELDSET", "LEGEND", "OPTION", "SECTION",   "ARTICLE", "ASIDE",
     "HEADER", "FOOTER",  "MAIN",     "NAV",    "FIGURE", "FIGCAPTION"};
 
+// Whether a page shows something for the tag alone.
+bool IsSeen(std::string_view tag) {
+  constexpr std::string_view kSeenTags[] = {"IMG",    "HR",    "INPUT",  "BUTTON", "SELECT", "TEXTAREA",
+                                            "OBJECT", "EMBED", "IFRAME", "VIDEO",  "SVG"};
+  const bool isLink = MatchKeyword(tag, "A") && !ReadHref(tag.substr(1)).empty();
+  return isLink || UpperCase(tag).find("BACKGROUND") != std::string::npos ||
+         std::ranges::any_of(kSeenTags, [tag](std::string_view name) { return MatchKeyword(tag, name); });
+}
+
 const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
     {"P", &HtmlReader::BreakParagraph},      {"/P", &HtmlReader::EndParagraph},
     {"BR", &HtmlReader::BreakLine},          {"DIV", &HtmlReader::BeginLine},
@@ -383,6 +402,10 @@ const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
 void HtmlReader::HandleTag(std::string_view tag) {
   if (tag.ends_with('/')) tag.remove_suffix(1);  // "<BR/>"
   if (tag.starts_with('!')) return;              // comments and declarations
+  if (seeksWords_) {
+    hasWords_ = IsSeen(tag);
+    if (MatchKeyword(tag, "TITLE")) return SkipElement("</TITLE");  // it isn't on the page
+  }
   for (const StyleTag& style : kStyleTags) {
     if (MatchKeyword(tag, style.name)) return body_.PutControl(style.control);
   }
@@ -502,6 +525,11 @@ void HtmlReader::BeginCell(std::string_view) {
 
 bool ConvertHtml(ByteIStream& input, uint8_t charsetCode, bool isFirstPart, RtfDocument& document) {
   return HtmlReader(input, charsetCode, isFirstPart, document).Convert();
+}
+
+bool HasHtmlWords(ByteIStream& input, uint8_t charsetCode) {
+  RtfDocument document;
+  return HtmlReader(input, charsetCode, true, document).HasWords();
 }
 
 }  // namespace lark

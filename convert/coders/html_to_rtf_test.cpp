@@ -37,6 +37,21 @@ TEST_F(HtmlToRtfTest, LeavesOutWhatIsNoText) {
   ExpectText("a<!-- b", "a", false);
 }
 
+TEST(HasHtmlWords, CountsAllThatAPageShows) {
+  for (std::string_view html :
+       {"", "<html><title>x</title><body>\r\n</body></html>", "<br>", "<p>&nbsp;\xA0</p>",
+        "<!-- x --><style>p {}</style>", "<a name=top></a><table><tr><td></td></tr></table>"}) {
+    TextInput input{std::string(html)};
+    EXPECT_FALSE(HasHtmlWords(input, 2)) << html;
+  }
+  for (std::string_view html : {"<p>x", "&eacute;", "< ", "<img src=a>", "<A HREF=a></A>", "<hr/>", "<input>",
+                                "<body background=a>", "<td style=\"background: red\">"}) {
+    TextInput input(std::string(html) + "rest");
+    EXPECT_TRUE(HasHtmlWords(input, 2)) << html;
+    EXPECT_NE(input.Rest(), "") << html;
+  }
+}
+
 TEST_F(HtmlToRtfTest, KeepsTheWordsOfTablesApart) {
   ExpectText("a<BR/>b", "a\\line \r\nb");
   ExpectText("a<TABLE><TR><TD>b</TD><TD>c</TD></TR><TR><TH>d</TH></TR></TABLE>",

@@ -89,6 +89,9 @@ struct RtfDocument {
 // converted; its text still comes through.
 bool ConvertHtml(ByteIStream& input, uint8_t charsetCode, bool isFirstPart, RtfDocument& document);
 
+// Whether an HTML part has words, or shows anything else. It is read up to the first of these.
+bool HasHtmlWords(ByteIStream& input, uint8_t charsetCode);
+
 // Appends a text/enriched part to the document. False when it held a tag that isn't converted; text in such
 // tags still comes through.
 bool ConvertEnriched(ByteIStream& input, uint8_t charsetCode, RtfDocument& document);

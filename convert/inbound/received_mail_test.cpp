@@ -257,6 +257,40 @@ JPG
 --b--
 )",
      "a <a@x.org>\nNumbers\n[Hello]\nnumbers.csv [1,2]\nnotes.txt [notes]\nimage3 [JPG]\n"},
+    {"files among the alternatives that are alike, and documents without names",
+     R"(From: a@x.org
+Subject: Week
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/plain
+
+Hello
+--b
+Content-Type: text/csv; name=monday.csv
+
+1,2
+--b
+Content-Type: text/csv; name=tuesday.csv
+
+1,2
+--b
+Content-Type: text/csv; name=tuesday.csv
+
+1,2
+--b
+Content-Type: application/pdf
+
+PDF
+--b
+Content-Type: application/octet-stream
+
+DATA
+--b--
+)",
+     "a <a@x.org>\nWeek\n[Hello]\nmonday.csv [1,2]\ntuesday.csv [1,2]\napplication3 [PDF]\napplication4 "
+     "[DATA]\n"},
     {"files in forms of the text that aren't chosen",
      R"(From: a@x.org
 Subject: Plan
@@ -373,6 +407,32 @@ DQog
 --b--
 )",
      "a <a@x.org>\nReport\n[All went well]\n"},
+    {"a page without a word behind the text",
+     R"(From: a@x.org
+Subject: Order
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+Content-Type: text/plain
+
+Thank you
+--b
+Content-Type: multipart/mixed; boundary=c
+
+--c
+Content-Type: text/html; charset=utf-8
+Content-Transfer-Encoding: quoted-printable
+
+<html><head><title>Order</title></head><body><p>&nbsp;=C2=A0</p><br></body></html>
+--c
+Content-Type: application/pdf; name=order.pdf
+
+PDF
+--c--
+--b--
+)",
+     "a <a@x.org>\nOrder\n[Thank you]\norder.pdf [PDF]\n"},
     {"an invitation behind the text, and one that is all there is",
      R"(From: a@x.org
 Subject: Booking

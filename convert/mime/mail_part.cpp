@@ -23,20 +23,23 @@
 namespace lark {
 namespace {
 
-// The same for all texts that differ in their line ends alone.
-std::string TextDigest(ByteStream& text) {
+// The same for all copies of a file. An invitation comes once as a text and once as a file, which may differ
+// in their names and line ends.
+std::string FileDigest(const CMailPart& file) {
+  const bool isInvitation = file.subtype == "calendar" || LowerCase(file.name).ends_with(".ics");
+  const std::string_view leftOut = isInvitation ? "\r\n" : "";
   MD5Context context;
   MD5Init(context);
-  for (std::string_view block; !(block = text.TakeBlock()).empty();) {
+  for (std::string_view block; !(block = file.decodedStream->TakeBlock()).empty();) {
     for (size_t size; !block.empty(); block.remove_prefix(std::min(size + 1, block.size()))) {
-      size = std::min(block.find_first_of("\r\n"), block.size());
+      size = std::min(block.find_first_of(leftOut), block.size());
       MD5Update(context, block.data(), size);
     }
   }
-  text.Reset();
+  file.decodedStream->Reset();
   std::array<uint8_t, 16> digest;
   MD5Final(digest, context);
-  return {digest.begin(), digest.end()};
+  return (isInvitation ? "" : file.name) + std::string(digest.begin(), digest.end());
 }
 
 // A file among the alternatives of the text is often attached too, or stands in several of them.
@@ -47,13 +50,13 @@ bool MayHoldCopies(const CMailPart& part) {
 
 void FindFiles(const CMailPart& part, std::set<std::string>& digests) {
   const bool isFile = part.decodedStream && part.role == PartRole::kFile && !part.mayBeCopy;
-  if (isFile) digests.insert(TextDigest(*part.decodedStream));
+  if (isFile) digests.insert(FileDigest(part));
   for (const auto& child : part.children) FindFiles(*child, digests);
 }
 
 void DropCopies(CMailPart& part, std::set<std::string>& digests) {
   std::erase_if(part.children, [&digests](const auto& child) {
-    return child->mayBeCopy && !digests.insert(TextDigest(*child->decodedStream)).second;
+    return child->mayBeCopy && !digests.insert(FileDigest(*child)).second;
   });
   for (const auto& child : part.children) DropCopies(*child, digests);
 }

@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "convert/coders/base64.h"
+#include "convert/coders/latin1_text.h"
 #include "convert/coders/quoted_printable.h"
+#include "convert/coders/rtf_document.h"
 #include "convert/core/crlf_converter.h"
 #include "convert/core/errors.h"
 #include "convert/core/memory_stream.h"
@@ -42,16 +44,6 @@ bool IsMessageText(const CMailPart& part) {
          part.Is("application", "larkspire") || part.type == "multipart";
 }
 
-bool IsBlankText(const CMailPart& part) {
-  if (part.type != "text" || !part.decodedStream) return false;
-  bool isBlank = true;
-  for (std::string_view block; isBlank && !(block = part.decodedStream->TakeBlock()).empty();) {
-    isBlank = block.find_first_not_of(" \t\r\n") == std::string_view::npos;
-  }
-  part.decodedStream->Reset();
-  return isBlank;
-}
-
 // Text that stands in a multipart to be read there. An invitation is more than that.
 bool IsText(const CMailPart& part) {
   const bool isText = part.type.empty() || (part.type == "text" && part.subtype != "calendar");
@@ -63,11 +55,35 @@ bool HoldsText(const CMailPart& part) {
   return std::ranges::any_of(part.children, [](const auto& child) { return HoldsText(*child); });
 }
 
+// Whether nobody would see anything in a form of the text.
+bool IsBlank(const CMailPart& form) {
+  if (form.type == "multipart") {
+    return std::ranges::all_of(form.children, [](const auto& child) {
+      return IsBlank(*child) || !(HoldsText(*child) || child->isPictureOfText);
+    });
+  }
+  if (!(form.type.empty() || form.type == "text") || !form.decodedStream) return false;
+  bool isBlank = true;
+  if (form.subtype == "html") {
+    uint8_t charset = form.charset;
+    const auto page = ReadAsLatin1(std::make_unique<BorrowedStream>(*form.decodedStream), charset);
+    VELLO_File noOutput;
+    VelloConvertorStream input(*page, noOutput);
+    isBlank = !HasHtmlWords(input, charset);
+  }
+  for (std::string_view block; isBlank && !(block = form.decodedStream->TakeBlock()).empty();) {
+    isBlank = block.find_first_not_of(" \t\r\n") == std::string_view::npos;
+  }
+  form.decodedStream->Reset();
+  return isBlank;
+}
+
 // Some mailers put files among the alternatives of the text, and some give the text a name. A form of the
-// text that only programs read has no name.
+// text that only programs read has no name, and neither have some documents.
 bool IsFileAmongAlternatives(const CMailPart& part) {
   const bool isNamedText = part.type == "text" && IsMessageText(part);
-  const bool isForPrograms = part.type == "application" && part.name.empty();
+  const bool isDocument = part.subtype == "pdf" || part.subtype == "octet-stream";
+  const bool isForPrograms = part.type == "application" && part.name.empty() && !isDocument;
   const bool isForm = (isNamedText || isForPrograms) && !part.isAttachment;
   return !isForm && !HoldsText(part);
 }
@@ -153,7 +169,8 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
     part.type = "message";
     part.subtype = "rfc822";
   }
-  if (ignoresNativeCopy_ && part.Is("application", "larkspire")) part.subtype = "octet-stream";
+  // A damaged copy of the text is no document that came beside it.
+  if (ignoresNativeCopy_ && part.Is("application", "larkspire")) part.subtype = "x-damaged";
   part.transferEncoding = header.GetTransferEncoding();
   part.name = header.GetFileName();
   part.isAttachment = header.IsAttachment();
@@ -237,7 +254,7 @@ bool PartTreeReader::IsAtDelimiter() {
 std::unique_ptr<CMailPart> PartTreeReader::ChooseAlternative(std::unique_ptr<CMailPart>& choice,
                                                              std::unique_ptr<CMailPart> candidate) {
   if (choice && !choice->type.empty() && !IsMessageText(*candidate)) return candidate;
-  if (choice && IsBlankText(*candidate)) return candidate;
+  if (choice && IsBlank(*candidate) && !IsBlank(*choice)) return candidate;
   if (choice && choice->Is("text", "html") && candidate->Is("application", "larkspire")) {
     textPart_.Keep(std::move(choice));
   }
