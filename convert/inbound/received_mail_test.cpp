@@ -548,6 +548,24 @@ SGk=
      "Content-Transfer-Encoding: base64||SGk=]\n"
      "Message.eml [Subject: Two|\nContent-Type: image/png|\n|\nPNG]\n"
      "Message.eml [Content-Transfer-Encoding: base64|\n|\nSGk=]\n"},
+    {"a digest with a page, whose boundary comes in pieces",
+     R"(From: list@x.org
+Subject: Digest
+MIME-Version: 1.0
+Content-Type: multipart/digest; boundary*0="=_"; boundary*1=d
+
+--=_d
+Content-Type: text/html
+
+<b>Today</b>
+--=_d
+
+Subject: One
+
+First
+--=_d--
+)",
+     "list <list@x.org>\nDigest\nstyled [Today|Subject: One||First]\n"},
     {"a sender with an odd name", "From: [Foo] Bar <foo@x.org>\nSubject: \n\n",
      "[Foo] Bar <foo@x.org>\n\n[]\n"},
     {"a sender with a broken address", "From: Costco Team <noreply@costco,com>\nSubject: \n\n",
@@ -711,6 +729,26 @@ Action: failed
 --r--
 )",
      "MAILER-DAEMON <MAILER-DAEMON@x.org>\nUndelivered\n[Sorry]\nDelivery Status [Action: failed]\n"},
+    {"a mail with a file that came back",
+     R"(From: MAILER-DAEMON@x.org
+Subject: Undelivered
+MIME-Version: 1.0
+Content-Type: multipart/report; report-type=delivery-status; boundary=r
+
+--r
+
+Sorry
+--r
+Content-Type: message/rfc822
+
+Subject: Photo
+Content-Type: image/png
+
+PNG
+--r--
+)",
+     "MAILER-DAEMON <MAILER-DAEMON@x.org>\nUndelivered\n[Sorry]\n"
+     "Message.eml [Subject: Photo|\nContent-Type: image/png|\n|\nPNG]\n"},
     {"a uuencoded file in the text",
      R"(From: a@x.org
 Subject: Old

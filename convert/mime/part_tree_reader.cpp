@@ -141,13 +141,13 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
   SetBody(part, start);
   if (!part.IsMessage() || part.role == PartRole::kFile) return;
   const bool isDigest = header.GetContentType().type == "multipart";
-  if (isDigest) return SplitDigestWithFiles(part, boundary, start);
+  if (isDigest) return SplitDigest(part, boundary, start);
   part.enclosesFiles = EnclosesFiles(part, start);
 }
 
-// A digest shows as one text. When files came with its messages it is taken apart, so that each of these can
-// be enclosed.
-void PartTreeReader::SplitDigestWithFiles(CMailPart& part, const std::string& boundary, int64_t start) {
+// A digest of messages shows as one text. It is taken apart where a page stands beside them, or where files
+// came with them, so that each of those messages can be enclosed.
+void PartTreeReader::SplitDigest(CMailPart& part, const std::string& boundary, int64_t start) {
   if (boundary.empty() || enclosing_ == kMaxMessageDepth) return;
   const auto body = message_.MakeSubStream(start, part.bodyLength);
   PartTreeReader reader(*body, textPart_, enclosing_ + 1);
@@ -156,7 +156,10 @@ void PartTreeReader::SplitDigestWithFiles(CMailPart& part, const std::string& bo
   CMailPart digest(part.depth);
   digest.type = "multipart";
   digest.subtype = "digest";
-  if (!reader.ParseMultipartBody(digest, false) || !digest.HoldsFiles()) return;
+  if (!reader.ParseMultipartBody(digest, false)) return;
+  const bool hasPage =
+      std::ranges::any_of(digest.children, [](const auto& child) { return child->Is("text", "html"); });
+  if (!hasPage && !digest.HoldsFiles()) return;
   part = std::move(digest);
   partCount_ = reader.partCount_;
 }
@@ -206,8 +209,11 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const bool hasText =
       choice || std::ranges::any_of(others, [](const auto& other) { return IsMessageText(*other); });
   if (choice) part.AddChild(std::move(choice));
+  const auto hasWords = [](const auto& other) { return HoldsText(*other) && !IsBlank(*other); };
+  const bool isReport = part.Is("multipart", "report") && std::ranges::any_of(others, hasWords);
   for (auto& other : others) {
     if (hasText && other->Is("text", "calendar")) other->role = PartRole::kFile;
+    if (isReport && other->enclosesFiles) other->role = PartRole::kFile;  // the mail that came back
     other->mayBeCopy = isAlternative && other->decodedStream && other->role == PartRole::kFile;
     part.AddChild(std::move(other));
   }

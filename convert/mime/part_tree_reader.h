@@ -40,7 +40,7 @@ class PartTreeReader {
                                                std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
-  void SplitDigestWithFiles(CMailPart& part, const std::string& boundary, int64_t start);
+  void SplitDigest(CMailPart& part, const std::string& boundary, int64_t start);
   bool EnclosesFiles(const CMailPart& part, int64_t start) const;
 
   void FindDelimiter();
