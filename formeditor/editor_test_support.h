@@ -62,7 +62,7 @@ class EditorTest : public testing::Test {
   // Waits until the dialog has the focus before it is used.
   void ExpectDialog(const ScriptedDialogs::Step& use) {
     dialogs_.Expect([use](QDialog& dialog) {
-      EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog, kPatience));
+      EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.isActiveWindow(); }, kPatience));
       use(dialog);
     });
   }

@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QFontDatabase>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QMessageBox>
 #include <ctime>
 #include <fstream>
@@ -259,6 +260,27 @@ TEST_F(DesktopTest, AScriptUsesDialogs) {
   QCheckBox box("Sound", &dialog);
   EXPECT_EQ(RunDialog(dialog), QDialog::Accepted);
   EXPECT_TRUE(box.isChecked());
+}
+
+// On Wayland anything can cover a dialog without an owner, and a sheet has no title bar.
+TEST_F(DesktopTest, DialogsAndBoxesBelongToTheWindowThatTheyStop) {
+  QMainWindow window;
+  window.show();
+  ScriptedDialogs script;
+  script.Expect([&](QDialog& dialog) {
+    EXPECT_EQ(dialog.parentWidget(), &window);
+    dialog.accept();
+  });
+  QDialog dialog;
+  RunDialog(dialog);
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message != kWmTimer) return;
+    EXPECT_EQ(OpenBox()->parentWidget(), &window);
+    EXPECT_EQ(OpenBox()->windowType(), Qt::Dialog);
+    OpenBox()->button(QMessageBox::Ok)->click();
+  };
+  SetTimer(window_, 1, 10);
+  MessageBox(kNoWindow, "Done.", "Test", kBoxOk);
 }
 
 TEST_F(DesktopTest, PicturesComeFromTheProgramsResources) {

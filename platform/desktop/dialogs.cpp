@@ -46,7 +46,7 @@ QMessageBox::Icon Picture(uint32_t type) {
 
 // The window that waits for the answer. Between two boxes, and while another program is in front, none is
 // active: then it is the program's main window, if there is one.
-QWidget* OwnerOfBox() {
+QWidget* OwnerOfDialog() {
   if (QWidget* active = QApplication::activeWindow()) return active;
   for (QWidget* window : QApplication::topLevelWidgets()) {
     if (qobject_cast<QMainWindow*>(window) && window->isVisible()) return window;
@@ -54,9 +54,10 @@ QWidget* OwnerOfBox() {
   return nullptr;
 }
 
-// A short text alone would cut the caption off: title bars have larger letters, and buttons beside them.
+// A short text alone would cut the caption off: title bars have larger letters, and buttons beside them. A
+// caption in the middle needs the same room on its other side.
 void MakeRoomForCaption(QMessageBox& box) {
-  constexpr int kTitleButtons = 5;
+  constexpr int kTitleButtons = 8;
   const QFontMetrics letters(box.font());
   const int width = letters.horizontalAdvance(box.windowTitle()) * 3 / 2 + kTitleButtons * letters.height();
   auto* layout = static_cast<QGridLayout*>(box.layout());
@@ -66,6 +67,8 @@ void MakeRoomForCaption(QMessageBox& box) {
 }  // namespace
 
 int RunDialog(QDialog& dialog) {
+  // Without an owner, a click on the program's window would cover the dialog.
+  if (!dialog.parentWidget()) dialog.setParent(OwnerOfDialog(), dialog.windowFlags());
   const DialogHandler handler = Handler();
   return handler ? handler(dialog) : dialog.exec();
 }
@@ -74,12 +77,13 @@ DialogHandler SetDialogHandler(DialogHandler handler) { return std::exchange(Han
 
 int ShowMessageBox(MessageBoxRequest& request) {
   QMessageBox box(Picture(request.type), DisplayText(request.caption), DisplayText(request.text),
-                  Buttons(request.type), OwnerOfBox());
+                  Buttons(request.type), OwnerOfDialog());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);
   if (request.type & kBoxSecondIsDefault) box.setDefaultButton(QMessageBox::No);
-  // Other windows and the menu of the notification area stay within reach.
-  box.setWindowModality(Qt::WindowModal);
+  // Other windows and the menu of the notification area stay within reach. QMessageBox has a function of its
+  // own for this, which takes the title bar away.
+  box.QWidget::setWindowModality(Qt::WindowModal);
   MakeRoomForCaption(box);
   request.whenClosed = [&box] { box.done(QDialog::Rejected); };
   const int button = box.exec();
