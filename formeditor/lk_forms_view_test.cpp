@@ -148,6 +148,8 @@ TEST_F(FormsViewTest, TheMenuKeyIsForWhatIsSelected) {
   QApplication::sendEvent(View().widget(), &key);
   EXPECT_TRUE(isForObject);
   EXPECT_EQ(Selected(), Objects{back_});
+  const QWindow* menu = QApplication::activePopupWidget()->windowHandle();
+  EXPECT_EQ(menu->transientParent(), Frame().windowHandle()) << "Wayland places it by this window";
 }
 
 TEST_F(FormsViewTest, CopiesGoToOtherFormsStepByStep) {

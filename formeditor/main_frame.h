@@ -91,8 +91,8 @@ class CMainFrame : public QMainWindow {
   QMdiArea* forms_;
   CStyleBar* styles_ = nullptr;
   CPropertySheetFrame* properties_ = nullptr;
-  QMenu itemMenu_;
-  QMenu pageMenu_;
+  QMenu itemMenu_{this};
+  QMenu pageMenu_{this};
   QMenu* fileMenu_ = nullptr;
   QMenu* viewMenu_ = nullptr;
   QAction* recentEnd_ = nullptr;
