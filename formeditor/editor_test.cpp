@@ -345,6 +345,20 @@ TEST_F(EditorWindowTest, PrintsUnderTheNameOfTheFormAndOnNoOtherPrinterThanTheOn
   EXPECT_FALSE(FileExists(home_.Path("form.pdf")));
 }
 
+TEST_F(EditorWindowTest, PrintsToAFileWithTheFormsTitleBesideTheLastOne) {
+  DrawSubject();
+  SaveNewForm("Order 1.2/b");
+  const QString folder = QString::fromStdString(HostPath(home_.MakeFolder("Printed")));
+  for (const QString& place : {QDir::homePath(), folder}) {
+    ExpectDialog([&](QDialog& dialog) {
+      EXPECT_EQ(dialog.findChild<QLineEdit*>("filename")->text(), place + "/Order 1.2_b.pdf");
+      dynamic_cast<QPrintDialog&>(dialog).printer()->setOutputFileName(folder + "/any.pdf");
+      dialog.done(QDialog::Accepted);
+    });
+    Choose(Command::kPrint);
+  }
+}
+
 TEST_F(EditorWindowTest, AsksBeforeTheSessionEnds) {
   DrawSubject();
   for (const int answer : {kAnswerCancel, kAnswerNo}) {

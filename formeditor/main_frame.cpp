@@ -3,9 +3,11 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QCloseEvent>
+#include <QFileInfo>
 #include <QMenuBar>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrintPreviewDialog>
 #include <QStatusBar>
 #include <QTabBar>
@@ -343,10 +345,23 @@ void CMainFrame::Print(QPrinter& printer) {
   if (!GetActiveView()->Print(printer)) TellOfFailedPrint();
 }
 
+void CMainFrame::ProposeFile() {
+  const QString last = Printer().outputFileName();
+  if (!last.isEmpty()) printFolder_ = QFileInfo(last).path();
+  const QString title = DisplayText(GetActiveForm()->GetName()).replace('/', '_');
+  // QPrinter::setOutputFileName would also choose the file in place of the printer.
+  Printer().printEngine()->setProperty(QPrintEngine::PPK_OutputFileName, printFolder_ + "/" + title + ".pdf");
+}
+
 void CMainFrame::OnPrint() {
-  QPrintDialog dialog(&Printer(), this);
+  QPrinter& printer = Printer();
+  const QPrinter::OutputFormat format = printer.outputFormat();
+  printer.setOutputFormat(QPrinter::NativeFormat);  // the dialog would do so, and lose the file's name
+  ProposeFile();
+  QPrintDialog dialog(&printer, this);
+  printer.setOutputFormat(format);  // a file that was chosen last stays chosen
   dialog.setMinMax(1, 1);
-  if (RunDialog(dialog) == QDialog::Accepted) Print(Printer());
+  if (RunDialog(dialog) == QDialog::Accepted) Print(printer);
 }
 
 void CMainFrame::PrintTo(const std::string& printer) {
@@ -361,6 +376,7 @@ void CMainFrame::PrintTo(const std::string& printer) {
 }
 
 void CMainFrame::OnPrintPreview() {
+  ProposeFile();
   QPrintPreviewDialog dialog(&Printer(), this);
   connect(&dialog, &QPrintPreviewDialog::paintRequested, this,
           [this](QPrinter* printer) { Print(*printer); });

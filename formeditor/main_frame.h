@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDir>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMenu>
@@ -83,6 +84,9 @@ class CMainFrame : public QMainWindow {
   QPrinter& Printer();
   // Prints the active form. The print queue shows its name.
   void Print(QPrinter& printer);
+  // The print dialog offers a file besides the printers: with the form's title, in the folder of the last
+  // one.
+  void ProposeFile();
   void OnPrint();
   void OnPrintPreview();
   void OnPrintSetup();
@@ -98,6 +102,7 @@ class CMainFrame : public QMainWindow {
   QAction* recentEnd_ = nullptr;
   QList<QAction*> recent_;
   std::unique_ptr<QPrinter> printer_;
+  QString printFolder_ = QDir::homePath();
   int untitledForms_ = 0;
 };
 
