@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QFileDialog>
+#include <QLineEdit>
+
 #include "formeditor/form_test_support.h"
 #include "formeditor/form_units.h"
 #include "formeditor/mapped_font_manager.h"
@@ -291,6 +294,22 @@ TEST_F(ElementsTest, PicturesTakeTheNearerOfBlackAndWhite) {
   ASSERT_TRUE(picture.LoadBitmap(path));
   const QColor expected[] = {Qt::black, Qt::white, Qt::white, Qt::black};
   for (int x = 0; x < 4; ++x) EXPECT_EQ(picture.GetImage().pixelColor(x, 0), expected[x]) << x;
+}
+
+TEST_F(ElementsTest, PicturesAreLookedForWhereTheLastOneWas) {
+  const QString path = WritePicture(home_, {10, 10});
+  CPicture picture(form_, {});
+  ScriptedDialogs dialogs;
+  dialogs.Expect([&](QDialog& dialog) {
+    dialog.findChild<QLineEdit*>()->setText(path);
+    dialog.accept();
+  });
+  EXPECT_TRUE(picture.LoadFromBitmapFile());
+  dialogs.Expect([&](QDialog& dialog) {
+    EXPECT_EQ(dynamic_cast<QFileDialog&>(dialog).directory(), QFileInfo(path).dir());
+    dialog.reject();
+  });
+  EXPECT_FALSE(picture.LoadFromBitmapFile());
 }
 
 TEST_F(ElementsTest, ASelectionTellsWhatItsTextsHaveInCommon) {

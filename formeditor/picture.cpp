@@ -1,6 +1,7 @@
 #include "formeditor/picture.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QImageReader>
 #include <algorithm>
 
@@ -31,7 +32,9 @@ std::optional<QString> CPicture::AskBitmapFileName() {
   dialog.setFileMode(QFileDialog::ExistingFile);
   dialog.setNameFilters({"BitMap Files (*.bmp)", "All Files (*)"});
   if (RunDialog(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
-  return dialog.selectedFiles().first();
+  const QString path = dialog.selectedFiles().first();
+  dialog.setDirectory(QFileInfo(path).path());  // where the next one begins
+  return path;
 }
 
 bool CPicture::LoadBitmap(const QString& hostPath) {
