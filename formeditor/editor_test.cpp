@@ -406,6 +406,21 @@ TEST_F(EditorWindowTest, RemembersTheLastFourForms) {
   EXPECT_FALSE(editor_.OpenDocumentFile(folder + "gone.frm"));
 }
 
+TEST_F(EditorWindowTest, RecentFormsShowTheirFilesWhereTitlesDontTellThemApart) {
+  DrawSubject();
+  SaveNewForm("Order");
+  const std::string paths[] = {home_.Path("untitled.frm"), home_.Path("copy.frm"), Form().GetPathName()};
+  WriteWholeFile(paths[1], *ReadWholeFile(paths[2]));
+  CLKFormsDoc untitled;
+  Add<CEditText>(untitled, {10, 10, 100, 20});
+  ASSERT_TRUE(untitled.DoSave(paths[0]));
+  for (const int i : {1, 0}) EXPECT_TRUE(editor_.OpenDocumentFile(paths[i]));
+  for (const int i : {0, 1, 2}) {
+    ChooseRecent(("&" + std::to_string(i + 1) + " " + HostPath(paths[i])).c_str());
+    EXPECT_TRUE(Form().IsAt(paths[i])) << i;
+  }
+}
+
 TEST(FormsFolders, NewFilesGetNamesThatStayInTheFolder) {
   const TemporaryHome home;
   const std::string folder = home.MakeFolder("Forms");

@@ -114,10 +114,7 @@ bool CLKFormsApp::OpenDocumentFile(const std::string& path) {
 
 void CLKFormsApp::ShowRecentForms() {
   std::vector<CMainFrame::RecentForm> forms;
-  for (const std::string& path : LoadRecentForms()) {
-    const std::string title = ReadFormTitle(path);
-    forms.push_back({title.empty() ? path : title, path});
-  }
+  for (const std::string& path : LoadRecentForms()) forms.push_back({ReadFormTitle(path), path});
   frame_->SetRecentForms(forms);
 }
 

@@ -337,6 +337,9 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
     QApplication::setActiveWindow(nullptr);  // the desktop gives the focus back a little later
     return kAnswerOk;
   });
+  type(boxes[1], "9999");
+  EXPECT_EQ(boxes[1]->currentText(), "12") << "a refused size doesn't stay";
+  QApplication::setActiveWindow(&Frame());
   boxes[1]->lineEdit()->setFocus();
   Type("abc");
   Click({110, 110});

@@ -11,6 +11,7 @@
 #include <QPrintPreviewDialog>
 #include <QStatusBar>
 #include <QTabBar>
+#include <algorithm>
 
 #include "formeditor/editor_texts.h"
 #include "platform/desktop/dialogs.h"
@@ -151,6 +152,7 @@ void CMainFrame::ListenToStyles() {
   });
   connect(styles_, &CStyleBar::Returned, this, [this] {
     if (CLKFormsView* view = GetActiveView()) view->TakeFocus();
+    UpdateState();  // the size that counts comes back in place of a refused one
   });
 }
 
@@ -323,8 +325,11 @@ void CMainFrame::SetRecentForms(const std::vector<RecentForm>& forms) {
   recent_.clear();
   for (const RecentForm& form : forms) {
     const QString number = QString::number(recent_.size() + 1);
-    QAction* action = new QAction("&" + number + " " + DisplayText(form.title).replace('&', "&&"), this);
-    action->setStatusTip(QString::fromStdString(HostPath(form.path)));
+    const QString path = QString::fromStdString(HostPath(form.path));
+    const bool isUnique = std::ranges::count(forms, form.title, &RecentForm::title) == 1;
+    QString name = isUnique && !form.title.empty() ? DisplayText(form.title) : path;
+    QAction* action = new QAction("&" + number + " " + name.replace('&', "&&"), this);
+    action->setStatusTip(path);
     connect(action, &QAction::triggered, this, [this, path = form.path] { emit RecentFormWanted(path); });
     fileMenu_->insertAction(recentEnd_, action);
     recent_.push_back(action);
