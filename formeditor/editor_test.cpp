@@ -421,6 +421,18 @@ TEST_F(EditorWindowTest, RecentFormsShowTheirFilesWhereTitlesDontTellThemApart) 
   }
 }
 
+TEST_F(EditorWindowTest, NoLetterStandsForTwoEntriesOfAMenu) {
+  for (const QMenu* menu : Frame().findChildren<QMenu*>()) {
+    QStringList letters;
+    for (const QAction* action : menu->actions()) {
+      const QString letter = QKeySequence::mnemonic(action->text()).toString();
+      if (letter.isEmpty()) continue;
+      EXPECT_FALSE(letters.contains(letter)) << action->text().toStdString();
+      letters.push_back(letter);
+    }
+  }
+}
+
 TEST(FormsFolders, NewFilesGetNamesThatStayInTheFolder) {
   const TemporaryHome home;
   const std::string folder = home.MakeFolder("Forms");
