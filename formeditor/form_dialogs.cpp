@@ -100,14 +100,13 @@ void FormAccessBox::SetFolder(std::string folder) {
 
 COpenForm::COpenForm()
     : forms_(new QListWidget),
-      open_(new QPushButton("Open")),
       place_(new FormAccessBox("These options determine which forms are listed.",
                                {LoadString(EditorText::kProgramTitle), kBoxOk})) {
   setWindowTitle("Open Larkspire Form");
   QLabel* label = new QLabel("Larkspire &Forms:");
   label->setBuddy(forms_);
   QDialogButtonBox* buttons = new QDialogButtonBox(Qt::Vertical);
-  buttons->addButton(open_, QDialogButtonBox::AcceptRole);
+  open_ = buttons->addButton(QDialogButtonBox::Open);
   buttons->addButton(QDialogButtonBox::Cancel);
   open_->setDefault(true);
 
@@ -156,7 +155,6 @@ void COpenForm::OnOpen() {
 CSaveForm::CSaveForm(const std::string& title, FormAccess access, int owner, FormKind kind)
     : kind_(kind),
       name_(new QLineEdit),
-      save_(new QPushButton("Save")),
       place_(new FormAccessBox("These options determine who will have access to the form.",
                                {LoadString(FormString::kSaveErrorCaption), kBoxOk | kBoxIconInformation})) {
   setWindowTitle("Save Form As");
@@ -166,7 +164,7 @@ CSaveForm::CSaveForm(const std::string& title, FormAccess access, int owner, For
   name_->setText(DisplayText(title));
   TakeFormTextOnly(*name_);
   QDialogButtonBox* buttons = new QDialogButtonBox(Qt::Vertical);
-  buttons->addButton(save_, QDialogButtonBox::AcceptRole);
+  save_ = buttons->addButton(QDialogButtonBox::Save);
   buttons->addButton(QDialogButtonBox::Cancel);
   save_->setDefault(true);
 
