@@ -1,5 +1,6 @@
 #include "formeditor/lk_forms_view.h"
 
+#include <QAbstractItemView>
 #include <QClipboard>
 #include <QLineEdit>
 #include <QMimeData>
@@ -355,6 +356,31 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
   EXPECT_EQ(text.GetTextStyle()->GetPointSize(), 12);
   Press(Qt::Key_Down);
   EXPECT_EQ(text.GetBounds().top(), 301) << "the page has the keys again";
+}
+
+TEST_F(FormsViewTest, TheFormHasTheFocusAgainWhenAListCloses) {
+  const CTextStyleManager& style = *Add<CStaticText>(Form(), {100, 300, 100, 20}).GetTextStyle();
+  Click({110, 310});
+  for (CLocalComboBox* box : Frame().findChildren<CLocalComboBox*>()) {
+    const QString before = box->currentText();
+    const auto openList = [box] {
+      QTest::mouseClick(box, Qt::LeftButton, {}, {box->width() - 5, box->height() / 2});
+      EXPECT_TRUE(box->view()->isVisible());
+    };
+    box->setFocus();
+    box->lineEdit()->selectAll();
+    Type("20");
+    openList();
+    QTest::keyClick(box->view(), Qt::Key_Escape);
+    EXPECT_TRUE(View().widget()->hasFocus());
+    EXPECT_EQ(box->currentText(), before) << "what was typed is dropped";
+    openList();
+    QTest::keyClick(box->view(), Qt::Key_End);
+    QTest::keyClick(box->view(), Qt::Key_Return);
+    EXPECT_TRUE(View().widget()->hasFocus());
+  }
+  EXPECT_EQ(style.GetFaceName(), "Times New Roman");
+  EXPECT_EQ(style.GetPointSize(), 72);
 }
 
 TEST_F(FormsViewTest, ASizeCanBeTypedWithAPauseInAnotherProgram) {

@@ -1,5 +1,6 @@
 #include "formeditor/style_bar.h"
 
+#include <QAbstractItemView>
 #include <QFontDatabase>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -59,6 +60,15 @@ void CLocalComboBox::Commit() {
   if (std::exchange(isEdited_, false)) emit Committed();
 }
 
+// A choice from the list comes right after it has closed, and counts. What was typed before doesn't.
+void CLocalComboBox::hidePopup() {
+  const bool wasOpen = view()->isVisible();
+  QComboBox::hidePopup();
+  if (!wasOpen) return;
+  isEdited_ = false;
+  emit Returned();
+}
+
 void CLocalComboBox::focusInEvent(QFocusEvent* event) {
   QComboBox::focusInEvent(event);
   emit Entered();
@@ -67,7 +77,10 @@ void CLocalComboBox::focusInEvent(QFocusEvent* event) {
 void CLocalComboBox::focusOutEvent(QFocusEvent* event) {
   QComboBox::focusOutEvent(event);
   // The user hasn't left the field when its list opens or another program comes to the front.
-  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) return;
+  if (view()->isVisible() || event->reason() == Qt::PopupFocusReason ||
+      event->reason() == Qt::ActiveWindowFocusReason) {
+    return;
+  }
   Commit();
   emit Left(event->reason());
 }

@@ -17,6 +17,7 @@ class CLocalComboBox : public QComboBox {
   explicit CLocalComboBox(int textLimit);
 
   void SetTheText(const QString& text);
+  void hidePopup() override;
 
  signals:
   void Entered();
