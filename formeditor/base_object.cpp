@@ -62,9 +62,13 @@ void CBaseObject::Deserialize(QDataStream& stream) {
 }
 
 void CBaseObject::DrawBox(QPainter& painter, const QRect& box, int lineWidth) {
-  painter.fillRect(box, Qt::black);
-  const QRect inside = box.adjusted(lineWidth, lineWidth, -lineWidth, -lineWidth);
-  if (!inside.isEmpty()) painter.fillRect(inside, Qt::white);
+  // White on black would be shorter, but where a printed page is shown small, it covers some of the sides.
+  painter.fillRect(box, Qt::white);
+  const int across = box.width() - lineWidth;
+  const int down = box.height() - lineWidth;
+  const QRect sides[] = {box.adjusted(0, 0, 0, -down), box.adjusted(0, down, 0, 0),
+                         box.adjusted(0, 0, -across, 0), box.adjusted(across, 0, 0, 0)};
+  for (const QRect& side : sides) painter.fillRect(side & box, Qt::black);
 }
 
 void CBaseObject::Changed() { document_.OnObjectChange(*this, GetTracker().GetTrueRect()); }
