@@ -13,20 +13,16 @@ constexpr QImage::Format kFormat = QImage::Format_ARGB32;
 
 CBaseOleObj::CBaseOleObj(CLKFormsDoc& document, const QPoint& corner, const QImage& picture)
     : CBaseObject(document, ObjectType::kNone, kMinSize, TrackerBorder::kDotted),
-      picture_(picture.convertToFormat(kFormat)) {
+      picture_(picture.convertToFormat(kFormat)),
+      shown_(MakeMonochrome(picture_, picture_.size())) {
   SetBounds({corner, picture.deviceIndependentSize().toSize()});
 }
 
 int CBaseOleObj::GetRecordCount() const { return CountTiles(GetBounds().size()); }
 
-void CBaseOleObj::Draw(QPainter& painter, DrawTarget) const {
-  painter.save();
-  painter.setRenderHint(QPainter::SmoothPixmapTransform);
-  painter.drawImage(GetBounds(), picture_);
-  painter.restore();
-}
+void CBaseOleObj::Draw(QPainter& painter, DrawTarget) const { painter.drawImage(GetBounds(), shown_); }
 
-void CBaseOleObj::Write(BigEndianWriter& file) { WriteTiles(file, GetBounds(), picture_); }
+void CBaseOleObj::Write(BigEndianWriter& file) { WriteTiles(file, GetBounds(), shown_); }
 
 void CBaseOleObj::Serialize(QDataStream& stream) const {
   CBaseObject::Serialize(stream);
@@ -36,6 +32,7 @@ void CBaseOleObj::Serialize(QDataStream& stream) const {
 void CBaseOleObj::Deserialize(QDataStream& stream) {
   CBaseObject::Deserialize(stream);
   picture_ = ReadClipboardPicture(stream, kFormat);
+  shown_ = MakeMonochrome(picture_, picture_.size());
 }
 
 }  // namespace lark

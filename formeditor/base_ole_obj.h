@@ -6,8 +6,8 @@
 
 namespace lark {
 
-// A picture that another program put on the clipboard, in its own colours. Form files have no record for it:
-// they get what it shows in black and white, as pictures.
+// A picture that another program put on the clipboard. It shows as form files hold it: in black and white, as
+// pictures. Other programs to which it is copied get its colours.
 class CBaseOleObj : public CBaseObject {
  public:
   // As large as the picture is, from the corner on.
@@ -26,6 +26,7 @@ class CBaseOleObj : public CBaseObject {
 
  private:
   QImage picture_;
+  QImage shown_;
 };
 
 }  // namespace lark

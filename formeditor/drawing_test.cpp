@@ -174,6 +174,20 @@ TEST_F(DrawingTest, PicturesComeBackAsTheyWere) {
   }
 }
 
+TEST_F(DrawingTest, APastedPictureShowsAsItIsStored) {
+  const TemporaryHome home;
+  Add<CEditText>(form_, {0, 70, 40, 20});
+  QImage colours(40, 30, QImage::Format_RGB32);
+  for (int x = 0; x < colours.width(); ++x) {
+    for (int y = 0; y < colours.height(); ++y) colours.setPixel(x, y, qRgb(x * 6, y * 8, 120));
+  }
+  CBaseObject* const picture = form_.AddObject(std::make_unique<CBaseOleObj>(form_, QPoint(10, 10), colours));
+  picture->MoveTo({10, 10, 60, 20});
+  const QImage before = Paint(DrawTarget::kScreen);
+  ASSERT_TRUE(form_.DoSave(home.Path("form.frm")) && form_.OnOpenDocument(home.Path("form.frm")));
+  EXPECT_EQ(Paint(DrawTarget::kScreen), before);
+}
+
 TEST_F(DrawingTest, NothingVanishesUnderTheTilesOfAPicture) {
   const TemporaryHome home;
   Add<CStaticText>(form_, {60, 10, 100, 20});   // beside the picture

@@ -214,7 +214,7 @@ TEST_F(FormsViewTest, PicturesOfOtherProgramsComeToTheVisibleCorner) {
   EXPECT_EQ(Form().GetObjects().back()->GetBounds(), QRect(10, 10, 30, 20));
   QApplication::clipboard()->clear();
   Choose(Command::kCopy);
-  EXPECT_EQ(QApplication::clipboard()->image().size(), picture.size());
+  EXPECT_EQ(QApplication::clipboard()->image().convertToFormat(picture.format()), picture);
 }
 
 TEST_F(FormsViewTest, AFieldTakesItsTextWhereItStands) {
