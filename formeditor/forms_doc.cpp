@@ -10,6 +10,7 @@
 
 #include "formeditor/form_texts.h"
 #include "formeditor/form_units.h"
+#include "formeditor/picture.h"
 #include "platform/message_box.h"
 #include "platform/paths.h"
 
@@ -28,6 +29,14 @@ constexpr TypeLimit kTypeLimits[] = {{ObjectType::kEditText, CLKFormsDoc::kMaxEd
 size_t CountType(std::span<const std::unique_ptr<CBaseObject>> objects, ObjectType type) {
   return static_cast<size_t>(
       std::ranges::count(objects, type, [](const auto& object) { return object->GetTypeCode(); }));
+}
+
+// Tiles don't count: a large picture comes back from its file as many of them. The file's own limit holds.
+size_t CountLimited(std::span<const std::unique_ptr<CBaseObject>> objects) {
+  return static_cast<size_t>(std::ranges::count_if(objects, [](const auto& object) {
+    const auto* picture = dynamic_cast<const CPicture*>(object.get());
+    return !picture || !picture->IsTile();
+  }));
 }
 
 // In hundredths of an inch; empty when there is no printer.
@@ -58,7 +67,7 @@ CLKFormsDoc::CLKFormsDoc() { UpdatePageSize(); }
 CLKFormsDoc::~CLKFormsDoc() = default;
 
 bool CLKFormsDoc::HasRoomFor(std::span<const std::unique_ptr<CBaseObject>> objects) const {
-  if (objects_.size() + objects.size() > kMaxObjects) return false;
+  if (CountLimited(objects_) + CountLimited(objects) > kMaxObjects) return false;
   return std::ranges::all_of(kTypeLimits, [&](const TypeLimit& limit) {
     const size_t added = CountType(objects, limit.type);
     return added == 0 || CountType(objects_, limit.type) + added <= limit.count;

@@ -34,7 +34,7 @@ class CLKFormsDoc : public QObject {
   Q_OBJECT
 
  public:
-  // Limits for what the user adds. A file's own elements all come in.
+  // Limits for what the user adds. A file's own elements all come in. Pictures of one tile don't count.
   static constexpr size_t kMaxObjects = 100;
   static constexpr size_t kMaxEditTexts = 25;
   static constexpr size_t kMaxCheckboxes = 25;

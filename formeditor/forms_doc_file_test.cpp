@@ -110,8 +110,9 @@ TEST_F(FormFileTest, KeepsAllTilesOfALargePicture) {
   const std::string first = Save(form);
   const std::unique_ptr<CLKFormsDoc> again = Open(first);
   ASSERT_TRUE(again);
-  EXPECT_EQ(again->GetObjects().size(), 101u) << "more than a user may add";
+  EXPECT_EQ(again->GetObjects().size(), 101u);
   EXPECT_EQ(Save(*again), first);
+  EXPECT_TRUE(again->AddObject(std::make_unique<CLineShape>(*again, QRect()))) << "tiles leave room for it";
 }
 
 TEST_F(FormFileTest, StoresAnEmbeddedPictureAsWhatItShows) {

@@ -26,6 +26,7 @@ class CPicture : public CBaseObject {
   void ClearEnds(bool atRight, bool atBottom);
 
   const QImage& GetImage() const { return image_; }
+  bool IsTile() const;
   QRect GetOpaqueRect() const override;
 
   int GetRecordCount() const override;
@@ -37,7 +38,6 @@ class CPicture : public CBaseObject {
 
  private:
   static std::optional<QString> AskBitmapFileName();
-  bool IsTile() const;
 
   QImage image_;
   QSize opaque_;  // the part of the image that is drawn: see ClearEnds
