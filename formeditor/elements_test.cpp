@@ -161,6 +161,19 @@ TEST_F(ElementsTest, TextsKeepTheirStyleInFormFiles) {
   EXPECT_EQ(CMappedFontManager::FaceNameForNumber(7, 13), std::nullopt);
 }
 
+TEST_F(ElementsTest, ShowAMissingFaceInOneThatIsAsNarrow) {
+  for (const auto& [face, shown] : {std::pair("MS Sans Serif", "Arial"),
+                                    {"system", "Arial"},
+                                    {"MS Serif", "Times New Roman"},
+                                    {"Garamond", "Times New Roman"},
+                                    {"Comic Sans", "Comic Sans"}}) {
+    CStaticText text(form_, {});
+    text.GetTextStyle()->SetFaceName(face);
+    EXPECT_EQ(text.GetTextStyle()->GetFont().family(), IsFontInstalled(face) ? face : shown);
+    EXPECT_EQ(text.GetTextStyle()->GetFaceName(), face) << "the form keeps its own";
+  }
+}
+
 TEST_F(ElementsTest, StoreTextsInAnEvenFieldUpToTheirLimit) {
   struct Case {
     size_t length;

@@ -13,11 +13,28 @@ namespace {
 
 constexpr uint16_t kNumberOfArial = 21;
 
+// Where these faces are missing, what Qt would take for them runs wide: labels would lose words.
+struct Substitute {
+  std::string_view face;
+  std::string_view shown;
+};
+constexpr Substitute kSubstitutes[] = {{"MS Sans Serif", "Arial"},
+                                       {"System", "Arial"},
+                                       {"MS Serif", "Times New Roman"},
+                                       {"Garamond", "Times New Roman"}};
+
+std::string_view ShownFace(std::string_view face) {
+  for (const Substitute& row : kSubstitutes) {
+    if (AreSameFaces(row.face, face) && !IsFontInstalled(face)) return row.shown;
+  }
+  return face;
+}
+
 }  // namespace
 
 QFont MakeFormFont(const std::string& face, int points) {
   QFont font;
-  if (!face.empty()) font.setFamilies({DisplayText(face)});
+  if (!face.empty()) font.setFamilies({DisplayText(ShownFace(face))});
   font.setPixelSize(std::max(MulDiv(points, kFormUnitsPerInch, kPointsPerInch), 1));
   // Otherwise letters are moved to whole pixels of the screen, and lines break elsewhere than on paper.
   font.setHintingPreference(QFont::PreferNoHinting);
