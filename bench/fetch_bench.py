@@ -95,7 +95,7 @@ def fetch(build, folder, count, size, trace=None):
 
 
 def count_calls(build, folder, size):
-    """Those of a long session which a short one doesn't have."""
+    """The calls for one mail: what a long session has more than a short one, by its further mails."""
     few, many = 50, 250
     with tempfile.NamedTemporaryFile("r", prefix="lark-calls-") as trace:
         calls = []

@@ -34,11 +34,11 @@ class FileSpec {
   // Replaces the parts that the text holds and keeps the others. With `isDirectory` all of it is a folder.
   FileSpecError SetPath(std::string_view path, bool isDirectory = false);
 
-  // The same two ways; with `replaceAll`, parts that the text lacks become empty.
+  // SetPath for a file and for a folder. With `replaceAll`, parts that the text lacks become empty.
   FileSpecError ParsePath(std::string_view path, bool replaceAll);
   FileSpecError SetDirectoryPath(std::string_view path, bool replaceAll);
 
-  // `driveLetter` 0 is none. A failure over the folder comes after name and extension were set.
+  // `driveLetter` 0 is none. When the folder is refused, the other parts are already set.
   FileSpecError SetParts(char driveLetter, std::string_view directory, std::string_view name,
                          std::string_view extension, bool replaceAll);
 

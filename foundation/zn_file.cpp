@@ -99,7 +99,7 @@ FileBuffer::int_type FileBuffer::overflow(int_type c) {
                                                          : sputc(traits_type::to_char_type(c));
 }
 
-// What would fill the room goes to the disk as it is.
+// Bytes that would fill the buffer are written at once, without a copy in there.
 std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize size) {
   const auto length = static_cast<size_t>(size);
   if (length < kBlockSize) return std::streambuf::xsputn(bytes, size);
@@ -230,7 +230,8 @@ int64_t ZnFileTell(ZnFile& file) {
 
 namespace {
 
-// Names from the clock on, until `take` doesn't answer that one exists already.
+// Offers `take` one name after another, made of a number that starts at the clock's time and counts up, until
+// it answers something else than that the file exists.
 bool TakeUniqueName(FileSpec& out, const FileSpec& folder, std::string_view suffix,
                     FileError (*take)(const FileSpec& name)) {
   constexpr uint32_t kMaxTries = 32767;
@@ -252,7 +253,8 @@ bool TakeUniqueName(FileSpec& out, const FileSpec& folder, std::string_view suff
       return true;
     }
     if (result != FileError::kExists) return false;
-    // Files that come faster than milliseconds use up the names of the time ahead: the search goes on behind.
+    // When files are made faster than one in a millisecond, their numbers run ahead of the clock: goes on
+    // behind the last one, instead of trying all that are taken.
     if (i == 0 && lastAhead - counter < kMaxTries) counter = lastAhead;
   }
   return false;
@@ -280,7 +282,7 @@ bool ZnFileRetryOpen::OpenPath(std::string_view path, int mode) {
   LkTimer* timer = LkTimer::ForCurrentProcess();
   if (!timer || !timer->IsReady()) return false;
 
-  // Also when a message that is served meanwhile throws.
+  // The timer's item must go also when a message that is served meanwhile throws.
   struct Remover {
     ZnFileRetryOpen& file;
     ~Remover() { file.RemoveTimerItem(); }

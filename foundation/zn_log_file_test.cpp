@@ -47,7 +47,6 @@ TEST(LogSink, WritesOnlyUpToItsThreshold) {
   for (uint32_t control = 0; control < 6; control++) sink.Apply(control);
   EXPECT_EQ(sink.text, "");
 
-  // The indent counts on in silence.
   sink.SetLevel(1);
   for (uint32_t control : {2u, 2u, 1u, 4u, 0u, 99u}) sink.Apply(control);
   EXPECT_EQ(sink.text, "\t\t3/5/2007\n");

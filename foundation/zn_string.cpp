@@ -15,7 +15,7 @@ namespace lark {
 namespace {
 
 constexpr std::string_view kFlagsAndWidth = "-+ #0123456789.";
-// Sizes of the argument, which the value knows better.
+// As in "%ld": skipped, since each value knows its own size.
 constexpr std::string_view kSizeModifiers = "hlLqjzt";
 constexpr std::string_view kConversions = "diuxXocsS";
 

@@ -209,7 +209,7 @@ uint32_t AccountDesc::NextCheckTime() const {
 
 void AccountDesc::MarkChecked(bool alsoFolders) {
   MailboxDesc::MarkChecked(alsoFolders);
-  // Below 30 the difference wraps, and the second rule sets the time anew.
+  // When no check was due (0), the difference wraps to a late time: only the second line sets the next one.
   if (lastCheckTime >= nextCheckTime - kEarlySeconds) nextCheckTime += checkInterval;
   if (nextCheckTime < lastCheckTime) nextCheckTime = lastCheckTime + checkInterval;
   if (checkInterval == 0) nextCheckTime = 0;

@@ -75,7 +75,7 @@ class AccountDesc : public MailboxDesc {
   DirectorySpec SentMailPath() const;
   DirectorySpec OutboxPath() const;
 
-  // The list picks checks and sends: the account's key and "/" both, with "inbox" or "outbox" behind it one.
+  // "0/inbox" in the list asks for a check of account 0, "0/outbox" for a send, "0/" for both.
   void SelectFromList(const SelectionList& list) override;
   virtual void SelectForCheck(const SelectionList& list);
   virtual void SelectForSend(const SelectionList& list);

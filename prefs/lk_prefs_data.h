@@ -20,10 +20,10 @@ class LkPrefsData {
   // None before the first login.
   static LkPrefsData* Current();
 
-  // The next three hold what the user has set. A section that only the client needs may still be damaged.
+  // Whether the relay's own three sections, which follow, could be read. Else some hold only defaults.
   bool HasRelaySections() const { return hasRelaySections_; }
   const lark::RelaySystemPrefs& RelaySystemPrefs() const { return relaySystem_; }
-  // Only here: the client stores it.
+  // Changes this object alone. The client stores the setting.
   void SetWorkOnline(bool on) { relaySystem_.workOnline = on; }
   const lark::AccountsPrefs& AccountsPrefs() const { return accounts_; }
   const lark::RelaySendReceivePrefs& RelaySendReceivePrefs() const { return relaySendReceive_; }

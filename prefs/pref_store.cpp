@@ -52,7 +52,7 @@ std::string PrefStoreFolderForUser(PrefStore store, std::string_view userFolder)
 TaggedValue ReadPrefSection(PrefStore store, std::string_view section) {
   const std::string path = SectionPath(store, section);
   if (!DoesPathExist(path)) {
-    // The client may be just as quick: its file wins.
+    // When the client has made the file meanwhile, that one is read.
     File file;
     const FileError error =
         file.Open(path, FileAccess::kReadWrite, FileShare::kReadWrite, FileCreate::kCreateNew, kOwnerOnly);

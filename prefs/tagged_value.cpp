@@ -212,7 +212,7 @@ TaggedValue::Parent TaggedValue::Keep() {
 TaggedValue TaggedValue::GetItem(size_t index) & { return ItemOf(Borrow(), index); }
 TaggedValue TaggedValue::GetField(TagCode key) & { return FieldOf(Borrow(), key); }
 
-// Nobody could see a change of a passing value that stands alone, so its items need no way back to it.
+// A temporary value that is no reference ends with the statement: its item needn't write changes back to it.
 TaggedValue TaggedValue::GetItem(size_t index) && {
   return parent_ ? ItemOf(Keep(), index) : std::as_const(*this).GetItem(index);
 }

@@ -89,8 +89,8 @@ class TaggedValue {
   struct Header;
   static constexpr size_t kNowhere = SIZE_MAX;
 
-  // Containers that references write through to: a named one is borrowed, one that was itself only a passing
-  // reference is kept by the reference into it.
+  // The container that a reference writes its changes to. It isn't owned when it is a variable of the caller,
+  // and owned when it was a temporary reference itself, as in record.GetField(a).GetField(b).
   using Parent = std::shared_ptr<TaggedValue>;
 
   TaggedValue(std::shared_ptr<std::string> buffer, size_t position, Parent parent = nullptr,
