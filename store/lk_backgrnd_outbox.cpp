@@ -286,12 +286,11 @@ OutgoingResult LkBackgrndOutbox::Next(SmtpMessage& message) {
 void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   const std::span<Recipient> tried = group_.first(std::min(group_.size(), message.recipients.size()));
   for (Recipient& recipient : tried) recipient.state = message.status;
-  if (message.status == SendState::kSent) {
-    for (const size_t place : message.putOff) tried[place].state = SendState::kPutOff;
-    if (!IsEverybodyServed()) KeepRemainingRecipients();
-  }
   group_ = group_.subspan(tried.size());
-  if (group_.empty()) DeleteFilePath(message.file);
+  if (group_.empty()) DeleteFilePath(message.file);  // first: the list may need its room on the disk
+  if (message.status != SendState::kSent) return;
+  for (const size_t place : message.putOff) tried[place].state = SendState::kPutOff;
+  if (!IsEverybodyServed()) KeepRemainingRecipients();
 }
 
 // Whatever happens to the message from here on, those who have it don't get it again.

@@ -189,6 +189,20 @@ TEST_F(OutboxTest, KeepsThoseWhoArePutOffAsTheClientWroteThem) {
   EXPECT_EQ(ListedMessages("SentMail"), Names{"text"});
 }
 
+// Without the list those who have the message would get it again.
+TEST_F(OutboxTest, LeavesTheRoomOfASentCopyToTheListOfThoseWhoWait) {
+  AddMessage("1", "ab");
+  std::optional<Names> copies;
+  const auto look = [&](const PendingCall& call) {
+    if (call.Is({SYS_write}) && call.Path().find("/OutBox/1") != std::string::npos) {
+      copies = Files("BckgWork\\*.QIM");
+    }
+    return false;
+  };
+  InterruptAt(look, EIO, [&] { SendAll("", "b"); });
+  EXPECT_EQ(copies, Names{});
+}
+
 TEST_F(OutboxTest, ARefusalEndsTheMessageForThoseWhoWerePutOffWithIt) {
   AddMessage("1", "abc");
   EXPECT_EQ(SendAll("c", "a"), "abc ");
