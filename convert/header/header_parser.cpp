@@ -134,7 +134,8 @@ std::unique_ptr<MailHeader> ParseMailHeader(std::unique_ptr<ByteStream> source, 
 bool IsFieldLine(std::string_view line) {
   const size_t nameEnd = line.find_first_of(": \t\r\n");
   const size_t colon = line.find_first_not_of(" \t", nameEnd);
-  return colon != std::string_view::npos && line[colon] == ':';
+  if (colon == std::string_view::npos || line[colon] != ':') return false;
+  return !line.substr(colon).starts_with("://");  // as in the address of a page
 }
 
 size_t HeaderSize(std::string_view text) {

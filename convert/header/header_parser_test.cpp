@@ -223,6 +223,7 @@ TEST(HeaderSize, EndsTheHeaderBehindItsLastField) {
       {"A: b\r\n \r\n c: d\r\n \r\n e\r\n\r\n", ""},
       {"A: b\r\n \r\nC: d\r\n \r\n", "  One\r\ntwo\r\n\r\n"},
       {"A: b\r\n \r\n", "One\r\ntwo: three\r\n\r\n"},
+      {"A: b\r\n", "http://x.org/\r\n\r\n"},
       {"A: b\r\n", "One\r\n two\r\n \r\nthree"},
       {"\r\nFrom a@b\r\nA : b\r\nno field\r\nC: d\r\n", "One two: three\r\n\r\n"},
       {"A: b;\r\nc=d\r\n e\r\n\r\n", ""},
