@@ -280,6 +280,11 @@ Content-Type: text/csv; name=tuesday.csv
 
 1,2
 --b
+Content-Type: text/csv; name=tuesday.csv
+Content-Transfer-Encoding: base64
+
+MSwyCg==
+--b
 Content-Type: application/pdf
 
 PDF
@@ -289,8 +294,8 @@ Content-Type: application/octet-stream
 DATA
 --b--
 )",
-     "a <a@x.org>\nWeek\n[Hello]\nmonday.csv [1,2]\ntuesday.csv [1,2]\napplication3 [PDF]\napplication4 "
-     "[DATA]\n"},
+     "a <a@x.org>\nWeek\n[Hello]\nmonday.csv [1,2]\ntuesday.csv [1,2]\ntuesday.csv [1,2\n]\n"
+     "application4 [PDF]\napplication5 [DATA]\n"},
     {"files in forms of the text that aren't chosen",
      R"(From: a@x.org
 Subject: Plan
