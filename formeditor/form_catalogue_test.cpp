@@ -36,6 +36,8 @@ TEST(FormCatalogue, FindsFormsByTitle) {
     EXPECT_EQ(FindFormFileByTitle(folder, "Short"), "d.frm");
     EXPECT_EQ(FindFormFileByTitle(folder, "Ann\x92s"), "f.frm")
         << "though its file can't hold the apostrophe";
+    EXPECT_EQ(FindFormFileByTitle(folder, "Ann\x96s"), std::nullopt)
+        << "another character that it can't hold";
     EXPECT_FALSE(CheckFormTitleInFolder(folder, "Order"));
     EXPECT_TRUE(CheckFormTitleInFolder(folder, "Text"));
   }
@@ -70,6 +72,7 @@ TEST(FrmHeader, StoresTitlesInTheOemSet) {
   };
   const Case cases[] = {
       {"accents", "\xC4rger \xE9\xDF", "\x8Erger \x82\xE1", "\xC4rger \xE9\xDF"},
+      {"quotes and dashes", "\x84\x93\x94 \x82\x91\x92 \x96\x97", "\"\"\" ''' --", "\"\"\" ''' --"},
       {"without counterpart", "5 \x80", "5 ?", "5 ?"},
       {"too long", std::string(40, 'x'), std::string(32, 'x'), std::string(32, 'x')},
   };

@@ -23,6 +23,10 @@ const std::string& UpperHalfOfOemSet() {
   return characters;
 }
 
+// Typographic quotes and dashes, in Windows-1252, and what the OEM set has in their place.
+constexpr std::string_view kTypographic = "\x82\x91\x92\x84\x93\x94\x96\x97";
+constexpr std::string_view kPlain = "'''\"\"\"--";
+
 std::string UntilZero(std::string_view text) { return std::string(text.substr(0, text.find('\0'))); }
 
 }  // namespace
@@ -31,6 +35,11 @@ std::string AnsiToOem(std::string_view text) {
   std::string result(text);
   for (char& c : result) {
     if (static_cast<uint8_t>(c) < kFirstForeignByte) continue;
+    const size_t mark = kTypographic.find(c);
+    if (mark != kTypographic.npos) {
+      c = kPlain[mark];
+      continue;
+    }
     const size_t place = UpperHalfOfOemSet().find(c);
     c = place == std::string::npos ? '?' : static_cast<char>(kFirstForeignByte + place);
   }

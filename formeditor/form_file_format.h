@@ -34,7 +34,8 @@ class FrmHeader {
   std::string title_;
 };
 
-// Titles are stored in code page 850. What one of the sets lacks becomes a question mark.
+// Titles are stored in code page 850. Typographic quotes and dashes become plain ones there; whatever else
+// one of the sets lacks becomes a question mark.
 std::string AnsiToOem(std::string_view text);
 std::string OemToAnsi(std::string_view text);
 
