@@ -158,7 +158,7 @@ QImage LkScroll::Draw(const LtViewItem& item) const {
 }
 
 void LkScroll::DrawSeparator(QPainter& painter) const {
-  painter.fillRect(0, 0, 3, height(), palette().color(QPalette::Button));
+  painter.fillRect(0, 0, 3, height(), palette().color(QPalette::PlaceholderText));
   painter.fillRect(1, 0, 1, height(), palette().color(QPalette::Light));
 }
 

@@ -67,8 +67,7 @@ void DrawBell(QPainter& painter) {
 }
 
 void DrawMenu(QPainter& painter, const QColor& ink) {
-  painter.setPen(Line(ink, 1.6));
-  for (const qreal y : {4.5, 8.0, 11.5}) painter.drawLine(QPointF(3, y), QPointF(13, y));
+  for (const int y : {3, 7, 11}) painter.fillRect(3, y, 10, 2, ink);
 }
 
 // A window with an envelope in it.
