@@ -107,7 +107,10 @@ uint32_t StoredColourOf(const QColor& colour) {
 
 LtPrefData::LtPrefData() {
   const QScreen* screen = qGuiApp ? QGuiApplication::primaryScreen() : nullptr;
-  left = top = qGuiApp ? QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight) : 0;
+  const QPoint corner = screen ? screen->availableGeometry().topLeft() : QPoint();  // beside panels
+  const int margin = qGuiApp ? QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight) : 0;
+  left = corner.x() + margin;
+  top = corner.y() + margin;
   width = screen ? screen->size().width() / 2 : 0;
 }
 
