@@ -123,6 +123,12 @@ CLkTickerDlg::~CLkTickerDlg() {
   DestroyWindow(window_);
 }
 
+// What a window manager has minimized counts as hidden, though Qt calls it visible.
+void CLkTickerDlg::setVisible(bool isWanted) {
+  if (!isMinimized()) return QWidget::setVisible(isWanted);
+  if (isWanted) setWindowState(Qt::WindowNoState);
+}
+
 uint32_t CLkTickerDlg::WindowProc(uint32_t message, uint32_t wParam, uint32_t lParam) {
   switch (message) {
     case kWmInitMenuPopup:
@@ -162,7 +168,7 @@ void CLkTickerDlg::OnCommand(TickerCommand command) {
     case TickerCommand::kPreferences:
       return RunPreferences();
     case TickerCommand::kShowOrHide:
-      return setVisible(!isVisible());
+      return setVisible(!isVisible() || isMinimized());
     case TickerCommand::kMinimize:  // nothing on the desktop would bring it back
       return hide();
     case TickerCommand::kOpenClient:

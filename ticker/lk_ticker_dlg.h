@@ -38,6 +38,8 @@ class CLkTickerDlg : public QWidget {
   CLkTickerDlg();
   ~CLkTickerDlg() override;
 
+  void setVisible(bool isWanted) override;
+
  protected:
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
