@@ -323,7 +323,8 @@ void CLkTickerDlg::mousePressEvent(QMouseEvent* event) {
   const Button button = ButtonAt(point);
   Highlight(button, button);
   if (button == Button::kMenu) {
-    menu_.Widget().popup(mapToGlobal(QPoint(0, height())));
+    // Some window managers leave Qt in the dark about where the window is.
+    menu_.Widget().popup(event->globalPosition().toPoint() - point + QPoint(0, height()));
   } else if (point.x() >= width() - kEdgeWidth) {
     windowHandle()->startSystemResize(Qt::RightEdge);
   } else if (button == Button::kNone && point.x() < kPanelWidth) {
