@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <cmath>
 #include <string_view>
-#include <unordered_set>
+#include <unordered_map>
+#include <vector>
 
 #include "platform/desktop/display_text.h"
 #include "ticker/ticker_pictures.h"
@@ -32,26 +33,28 @@ TickerPicture PictureOf(const LtViewItem& item) {
   }
 }
 
-// The first item that wasn't there before; mail that was read since is known by its text.
-size_t FindNew(const LtViewList& items, const LtViewList& before) {
-  std::unordered_multiset<std::string_view> known;
-  for (const LtViewItem& item : before) known.insert(item.text);
-  const auto isNew = [&known](const LtViewItem& item) {
-    const auto same = known.find(item.text);
-    if (same == known.end()) return true;
-    known.erase(same);
-    return false;
-  };
-  return static_cast<size_t>(std::ranges::find_if(items, isNew) - items.begin());
-}
+constexpr size_t kGone = SIZE_MAX;
 
-// Where an item is after others were taken out; when it is gone too, the place of the next one.
-size_t FindAgain(const LtViewList& items, const LtViewList& before, size_t item) {
-  size_t place = 0;
-  for (size_t i = 0; i < item; ++i) {
-    if (place < items.size() && items[place].text == before[i].text) ++place;
+struct Changes {
+  std::vector<size_t> places;  // of the old items among the new ones, or kGone
+  std::vector<size_t> newItems;
+};
+
+// Items are known by their texts, which stay when mail is read.
+Changes Compare(const LtViewList& before, const LtViewList& items) {
+  std::unordered_map<std::string_view, std::vector<size_t>> known;
+  for (size_t i = before.size(); i-- > 0;) known[before[i].text].push_back(i);
+  Changes changes{std::vector<size_t>(before.size(), kGone), {}};
+  for (size_t i = 0; i < items.size(); ++i) {
+    std::vector<size_t>& same = known[items[i].text];
+    if (same.empty()) {
+      changes.newItems.push_back(i);
+    } else {
+      changes.places[same.back()] = i;
+      same.pop_back();
+    }
   }
-  return place;
+  return changes;
 }
 
 }  // namespace
@@ -64,24 +67,24 @@ LkScroll::LkScroll(QWidget* parent) : QWidget(parent) {
   connect(&timer_, &QTimer::timeout, this, [this] { Advance(); });
 }
 
-void LkScroll::SetItems(LtViewList items) {
-  if (items == items_) return;
-  next_ = FindNew(items, items_);
-  bool goesOn = false;
-  if (next_ == items.size() && !items.empty()) {
-    const size_t first = belt_.front().item;
-    next_ = FindAgain(items, items_, first) % items.size();
-    goesOn = items[next_].text == items_[first].text;
-  }
+bool LkScroll::SetItems(LtViewList items) {
+  if (items == items_) return false;
+  const auto [places, newItems] = Compare(items_, items);
   items_ = std::move(items);
-  belt_.clear();
-  if (!goesOn) {
-    start_ = 0;
+  if (belt_.empty() || places[belt_.front().item] == kGone) start_ = 0;
+  for (Place& place : belt_) place = {places[place.item], QImage()};
+  std::erase_if(belt_, [](const Place& place) { return place.item == kGone; });
+  if (belt_.empty()) {
     // The separator follows the last item.
-    if (next_ == 0 && items_.size() > 1 && items_[0].kind == ItemKind::kSeparator) next_ = 1;
+    next_ = items_.size() > 1 && items_[0].kind == ItemKind::kSeparator ? 1 : 0;
+  } else {
+    for (const size_t item : newItems) belt_.push_back({item, QImage()});
+    while (next_ < places.size() && places[next_] == kGone) ++next_;
+    next_ = next_ < places.size() ? places[next_] : 0;
   }
   FillBelt();
   UpdateTimer();
+  return !newItems.empty();
 }
 
 void LkScroll::SetTextStyle(const LogFont& font, uint32_t textColour) {
@@ -116,20 +119,22 @@ void LkScroll::Advance() {
 
 void LkScroll::FillBelt() {
   int end = start_;
-  for (const Place& place : belt_) end += place.picture.width();
   const int width = static_cast<int>(std::ceil(this->width() * density_));
-  while (!items_.empty() && (end < width || belt_.empty())) {
-    const auto shown = std::ranges::find(belt_, next_, &Place::item);
-    belt_.push_back({next_, shown != belt_.end() ? shown->picture : Draw(items_[next_])});
-    end += belt_.back().picture.width();
-    next_ = (next_ + 1) % items_.size();
+  for (size_t i = 0; !items_.empty() && (end < width || i == 0); ++i) {
+    if (i == belt_.size()) {
+      belt_.push_back({next_, QImage()});
+      next_ = (next_ + 1) % items_.size();
+    }
+    Place& place = belt_[i];
+    const QImage& shown = std::ranges::find(belt_, place.item, &Place::item)->picture;
+    if (place.picture.isNull()) place.picture = shown.isNull() ? Draw(items_[place.item]) : shown;
+    end += place.picture.width();
   }
   update();
 }
 
 void LkScroll::RedrawBelt() {
-  if (!belt_.empty()) next_ = belt_.front().item;
-  belt_.clear();
+  for (Place& place : belt_) place.picture = QImage();
   FillBelt();
 }
 

@@ -18,9 +18,9 @@ class LkScroll : public QWidget {
  public:
   explicit LkScroll(QWidget* parent);
 
-  // The belt begins anew at the left edge, with the first item that is new: in a full mailbox it would
-  // take hours to come otherwise. When nothing is new, the belt goes on.
-  void SetItems(LtViewList items);
+  // What is new comes in behind what is in view, for in a full mailbox its turn would come after hours. What
+  // is gone leaves the strip at once. Answers whether anything is new.
+  bool SetItems(LtViewList items);
   bool IsEmpty() const { return items_.empty(); }
 
   void SetTextStyle(const LogFont& font, uint32_t textColour);
@@ -42,7 +42,7 @@ class LkScroll : public QWidget {
  private:
   struct Place {
     size_t item;
-    QImage picture;  // in pixels of the screen, as all positions on the belt
+    QImage picture;  // in pixels of the screen, as all positions on the belt; none until it comes into view
   };
 
   void FillBelt();

@@ -18,6 +18,26 @@ class LkScrollTest : public testing::Test {
 
   QImage Picture() { return strip_.grab().toImage(); }
 
+  static constexpr int kBeginning = 60;
+
+  // What a strip begins with that shows only this item.
+  static QImage BeginningOf(const LtViewItem& item) {
+    LkScroll strip(nullptr);
+    strip.resize(400, 24);
+    strip.SetItems({item});
+    return strip.grab().toImage().copy(0, 0, kBeginning, 24);
+  }
+
+  // Answers after how many steps the item comes in from the right.
+  int StepsUntil(const LtViewItem& item) {
+    const QImage beginning = BeginningOf(item);
+    int steps = 0;
+    while (Picture().copy(400 - kBeginning, 0, kBeginning, 24) != beginning && ++steps < 2000) {
+      strip_.Advance();
+    }
+    return steps;
+  }
+
   static LtViewList Mail() {
     return {{ItemKind::kSeparator, ""},
             LtViewItem(MailEntry{"Lunch?", "Ann Lee", 3, false}),
@@ -51,18 +71,22 @@ TEST_F(LkScrollTest, GoesOnWhenNothingIsNew) {
   EXPECT_NE(Picture(), start);
 }
 
-TEST_F(LkScrollTest, BeginsWithWhatIsNew) {
-  const auto beginning = [this](const LtViewList& items) {
-    strip_.SetItems(items);
-    return Picture().copy(0, 0, 60, 24);
-  };
-  const LtViewItem newMail(MailEntry{"Now!", "Bob Ray", 3, false});
-  const QImage newBeginning = beginning({newMail});
-  const QImage firstBeginning = beginning(Mail());
-  LtViewList more = Mail();
-  more.push_back(newMail);
-  EXPECT_EQ(beginning(more), newBeginning);
-  EXPECT_EQ(beginning(Mail()), firstBeginning) << "it is gone";
+TEST_F(LkScrollTest, NewMailComesInBehindWhatIsInView) {
+  LtViewList items = Mail();
+  for (int i = 0; i < 100; ++i) items.emplace_back(MailEntry{std::to_string(i), "Ann Lee", 3, false});
+  EXPECT_TRUE(strip_.SetItems(items));
+  for (int i = 0; i < 30; ++i) strip_.Advance();
+  const QImage before = Picture();
+  const LtViewItem first(MailEntry{"Now!", "Bob Ray", 3, false});
+  const LtViewItem second(MailEntry{"Where are you?", "Cy Fox", 3, false});
+  for (const LtViewItem& newMail : {first, second}) {
+    items.push_back(newMail);
+    EXPECT_TRUE(strip_.SetItems(items));
+    EXPECT_EQ(Picture(), before) << "what is being read stays where it is";
+  }
+  EXPECT_LT(StepsUntil(first), 400);
+  EXPECT_LT(StepsUntil(second), 400);
+  EXPECT_LT(StepsUntil(items[5]), 400) << "the others go on";
 }
 
 TEST_F(LkScrollTest, MailThatWasReadOrDeletedIsNotNew) {
@@ -74,16 +98,18 @@ TEST_F(LkScrollTest, MailThatWasReadOrDeletedIsNotNew) {
   const QImage before = inView();
   items[1].isRead = true;
   items.pop_back();
-  strip_.SetItems(items);
+  EXPECT_FALSE(strip_.SetItems(items));
   EXPECT_EQ(inView(), before) << "the belt goes on";
 
   items.erase(items.begin() + 1);
-  const LtViewItem newMail(MailEntry{"Now!", "Bob Ray", 3, false});
-  items.push_back(newMail);
-  strip_.SetItems(items);
-  const QImage withNewMail = Picture().copy(0, 0, 60, 24);
-  strip_.SetItems({newMail});
-  EXPECT_EQ(withNewMail, Picture().copy(0, 0, 60, 24));
+  EXPECT_FALSE(strip_.SetItems(items));
+  EXPECT_EQ(Picture().copy(0, 0, kBeginning, 24), BeginningOf(items[1])) << "what is gone leaves at once";
+}
+
+TEST_F(LkScrollTest, TheSeparatorCanBeSeen) {
+  strip_.SetItems({{ItemKind::kSeparator, ""}});
+  const QImage picture = Picture();
+  EXPECT_GT(std::abs(qGray(picture.pixel(0, 12)) - qGray(picture.pixel(8, 12))), 60);
 }
 
 TEST_F(LkScrollTest, OneLineFillsTheStrip) {
