@@ -180,14 +180,14 @@ void CLkTickerDlg::OnCommand(TickerCommand command) {
   }
 }
 
-// An empty list hides the ticker only when it isn't the first; one that isn't empty shows it.
+// An empty list hides the ticker only when it isn't the first; one with something new shows it.
 void CLkTickerDlg::OnList() {
   std::optional<LtViewList> list = scan_->TakeList();
   if (!list) return;
-  strip_.SetItems(std::move(*list));
+  const bool hasNews = strip_.SetItems(std::move(*list));
   const bool isFirst = !std::exchange(hadList_, true);
-  if (!strip_.IsEmpty()) return show();
-  if (!isFirst && settings_.display.hideWhenEmpty) hide();
+  if (hasNews) return show();
+  if (!isFirst && strip_.IsEmpty() && settings_.display.hideWhenEmpty) hide();
 }
 
 void CLkTickerDlg::FillMenu() {

@@ -93,10 +93,39 @@ TEST_F(CLkTickerDlgTest, HidesAndComesBack) {
   EXPECT_FALSE(ticker_->isVisible());
   Choose(TickerCommand::kShowOrHide);
   EXPECT_TRUE(ticker_->isVisible());
+  ticker_->setWindowState(Qt::WindowMinimized);  // as a window manager does
+  Notify(kShowTicker);
+  EXPECT_TRUE(PumpUntil([this] { return !ticker_->isMinimized(); }));
   Choose(TickerCommand::kMinimize);
   relay_.LogIn("ann");
   WriteIndex("ann\\LKMail\\Inbox", Index({{"Lunch?"}}));
   EXPECT_TRUE(PumpUntil([this] { return ticker_->isVisible(); })) << "there is news";
+}
+
+TEST_F(CLkTickerDlgTest, StaysHiddenWhileNothingIsNew) {
+  relay_.LogIn("ann");
+  WriteIndex("ann\\LKMail\\Inbox", Index({{"Lunch?"}, {"Minutes"}}));
+  Open();
+  Choose(TickerCommand::kPreferences);
+  Find<QCheckBox>(Preferences(), "Hide LK Pro Scrollbell When Nothing To Display").click();
+  Choose(TickerCommand::kShowOrHide);
+  const QImage before = Strip().grab().toImage();
+  WriteIndex("ann\\LKMail\\Inbox", Index({{"Minutes"}}));
+  Preferences().accept();
+  EXPECT_TRUE(PumpUntil([&] { return Strip().grab().toImage() != before; })) << "the next list";
+  EXPECT_FALSE(ticker_->isVisible());
+}
+
+TEST_F(CLkTickerDlgTest, OpensItsMenuWhereTheMouseIs) {
+  Open();
+  const QPoint corner(100, 200);  // which Qt doesn't always know
+  const QPoint button(5, 5);
+  QMouseEvent press(QEvent::MouseButtonPress, button, corner + button, Qt::LeftButton, Qt::LeftButton,
+                    Qt::NoModifier);
+  QApplication::sendEvent(&*ticker_, &press);
+  ASSERT_TRUE(QApplication::activePopupWidget());
+  EXPECT_EQ(QApplication::activePopupWidget()->pos(), corner + QPoint(0, ticker_->height()));
+  QApplication::activePopupWidget()->close();
 }
 
 TEST_F(CLkTickerDlgTest, EndsWhenItIsAskedTo) {
