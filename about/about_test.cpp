@@ -219,6 +219,7 @@ TEST_F(AboutTest, SurvivesTheEndOfItsParent) {
 TEST(PlainClient, DISABLED_ShowsTheBoxTwice) {
   static int closed = 0;
   qputenv("QT_QPA_PLATFORM", "offscreen");
+  qputenv("LC_ALL", "C.UTF-8");
   qAddPreRoutine(
       [] { QTimer::singleShot(20, [] { closed += QApplication::activeModalWidget()->close(); }); });
   const auto library = LoadedLibrary::Load("LARKCREDITS.DLL");
@@ -226,6 +227,7 @@ TEST(PlainClient, DISABLED_ShowsTheBoxTwice) {
   for (int i = 0; i < 2; ++i) show(104, 1, 2, nullptr, nullptr, "1", nullptr, nullptr, "", nullptr, nullptr);
   EXPECT_EQ(closed, 2);
   EXPECT_FALSE(QCoreApplication::instance());
+  EXPECT_STREQ(setlocale(LC_ALL, nullptr), "C");
 }
 
 TEST(About, ServesClientsWithoutAnApplication) {

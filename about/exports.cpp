@@ -1,4 +1,6 @@
 #include <QPointer>
+#include <clocale>
+#include <string>
 
 #include "about/about_dialog.h"
 #include "platform/desktop/screen.h"
@@ -16,6 +18,15 @@ QImage LoadPicture(AboutPictures pictures, uint32_t number) {
 
 std::string_view TextOrEmpty(const char* text) { return text ? text : ""; }
 
+// Puts the caller's locale back, which a new QApplication changes.
+class LocaleKeeper {
+ public:
+  ~LocaleKeeper() { setlocale(LC_ALL, before_.c_str()); }
+
+ private:
+  const std::string before_ = setlocale(LC_ALL, nullptr);
+};
+
 }  // namespace
 }  // namespace lark
 
@@ -25,6 +36,7 @@ extern "C" void ShowAnyAbout(uint32_t dialog, uint32_t framedPicture, uint32_t p
   using namespace lark;
   const AboutLayout* layout = FindAboutLayout(dialog);
   if (!layout) return;
+  const LocaleKeeper locale;
   // A program without windows has no application either: it gets one for as long as the box is open.
   static char name[] = "larkcredits";
   const auto application = QCoreApplication::instance() ? nullptr : OpenScreen(name, Screen::kWayland);
