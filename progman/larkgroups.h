@@ -5,6 +5,9 @@
 // What an installation program, in C or C++, calls to keep groups of programs in the user's start menu. Texts
 // are Windows-1252, those in quotes may hold commas.
 //
+// Groups belong to the user who calls, and only he sees them: call as the user who is to have them, not as
+// root.
+//
 // Each call answers 1 when the program manager got the command, whatever it made of it. It answers 0, and
 // sends nothing, without a program manager; for a missing name; for a text with control characters or with
 // the end of a command, ")]"; and for more than 255 characters in all.
