@@ -82,6 +82,7 @@ DesktopEntries MenuGroups::Items(int group) const {
 std::vector<std::string> MenuGroups::Names() const {
   std::vector<std::string> names;
   for (const int group : groups_.Numbers()) names.push_back(groups_.Name(group));
+  std::erase(names, "");  // of damaged groups
   return names;
 }
 

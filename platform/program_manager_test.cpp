@@ -119,6 +119,12 @@ TEST_F(ProgramManagerTest, IgnoresWhatItDoesntUnderstand) {
   EXPECT_EQ(Value("larkgroups-1-1.desktop", "Name"), "");
 }
 
+TEST_F(ProgramManagerTest, NamesNoDamagedGroup) {
+  Execute({"[CreateGroup(A)]", "[CreateGroup(B)]"});
+  home_.Write("Data\\desktop-directories\\larkgroups-1.directory", "");
+  EXPECT_EQ(RequestProgmanGroups(), "B\n");
+}
+
 TEST_F(ProgramManagerTest, IsAbsentWithoutAPlaceForMenus) {
   home_.Write("Config\\menus", "a file");
   EXPECT_FALSE(ExecuteProgmanCommand("[CreateGroup(A)]"));
