@@ -12,6 +12,11 @@ endif()
 add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror -funsigned-char)
 # GCC 12 sees overlaps in "text" + std::string(...) where there are none.
 add_compile_options(-Wno-restrict)
+if(CMAKE_BUILD_TYPE STREQUAL "Release")
+  # What Debian's own programs have against attacks on their memory.
+  add_compile_options(-fstack-protector-strong -U_FORTIFY_SOURCE -D_FORTIFY_SOURCE=2)
+  add_link_options(-Wl,-z,relro,-z,now)
+endif()
 include_directories(${PROJECT_SOURCE_DIR})
 find_package(Threads REQUIRED)
 
