@@ -91,8 +91,14 @@ std::unique_ptr<QPEncoder> QPEncoder::QPEncoderForWord(std::unique_ptr<ByteStrea
       new QPEncoder(std::move(source), QuotedPrintable::kWord, WordBreak(charsetName)));
 }
 
+// The break holds the end of a word, the opening of the next one, and a fold of two characters. One of these
+// is kept free, because an escape may take a line beyond its limit by that much.
 QPEncoder::QPEncoder(std::unique_ptr<ByteStream> source, QuotedPrintable form, std::string lineBreak)
-    : ByteFilter(std::move(source)), form_(form), lineBreak_(std::move(lineBreak)) {}
+    : ByteFilter(std::move(source)),
+      form_(form),
+      lineBreak_(std::move(lineBreak)),
+      longestLine_(form == QuotedPrintable::kWord ? kLongestLine + 1 - static_cast<int>(lineBreak_.size())
+                                                  : kLongestLine) {}
 
 void QPEncoder::Reset() {
   input_.clear();
@@ -140,10 +146,10 @@ void QPEncoder::EncodeStretch(OutputBlock& out) {
       breakAt = code.mayEndLine ? to : breakAt;
       ++from;
     }
-    if (column_ < kLongestLine) continue;
+    if (column_ < longestLine_ || (column_ == longestLine_ && from == inputEnd)) continue;
 
     // The last byte goes to the next line when its code is too long for this one.
-    const bool fits = column_ == kLongestLine || columnBefore == 0;
+    const bool fits = column_ == longestLine_ || columnBefore == 0;
     to = BreakLine(breakAt ? breakAt : fits ? to : before, to);
     breakAt = nullptr;
   }

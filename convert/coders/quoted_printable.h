@@ -13,8 +13,8 @@ namespace lark {
 enum class QuotedPrintable { kBody = 0, kWord = 1 };
 
 // Writes lines of at most about 76 characters that end in CR, broken behind a blank or a sign where there is
-// one. In a header word a break closes the word, folds the line and opens another word; the first "=?" and
-// the last "?=" are the caller's.
+// one. In a header word a break closes the word, folds the line and opens another word; the first opening and
+// the last "?=" are the caller's, but count towards the 75 characters that a word may have.
 class QPEncoder : public ByteFilter {
  public:
   explicit QPEncoder(std::unique_ptr<ByteStream> source);
@@ -37,6 +37,7 @@ class QPEncoder : public ByteFilter {
 
   const QuotedPrintable form_;
   const std::string lineBreak_;
+  const int longestLine_;  // of the encoded text alone
   std::string input_;  // read from the source, and encoded up to `next_`
   size_t next_ = 0;
   int column_ = 0;  // characters on the present line

@@ -53,7 +53,8 @@ TEST(QuotedPrintable, EncodesHeaderWords) {
   EXPECT_EQ(EncodeWord("a \rb"), "a=20=0D=0Ab");
   EXPECT_EQ(EncodeWord("(a) \"b\" <c@d>"), "=28a=29_=22b=22_=3Cc=40d=3E")
       << "part of a name, not of an address";
-  EXPECT_EQ(EncodeWord(Repeated("\xE9", 26)), Repeated("=E9", 25) + "?=\r =?iso-8859-1?Q?=E9");
+  EXPECT_EQ(EncodeWord(Repeated("\xE9", 20)), Repeated("=E9", 19) + "?=\r =?iso-8859-1?Q?=E9");
+  EXPECT_EQ(EncodeWord(Repeated("\xE9", 19)), Repeated("=E9", 19)) << "no empty word behind a full one";
 }
 
 TEST(QuotedPrintable, DecodesWhatItCan) {

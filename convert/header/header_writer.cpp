@@ -7,6 +7,7 @@
 #include "convert/coders/base64.h"
 #include "convert/coders/charset_registry.h"
 #include "convert/coders/charset_text.h"
+#include "convert/coders/japanese_text.h"
 #include "convert/coders/quoted_printable.h"
 #include "convert/core/memory_stream.h"
 #include "platform/text_tables.h"
@@ -55,9 +56,30 @@ void WriteAtomOrQuoted(ByteBuffer& out, std::string text, std::string_view quote
   isAtom ? out.Write(text) : WriteQuotedString(out, text);
 }
 
+// A word may have 75 characters, and must hold whole letters. Each begins and ends in ASCII.
+void WriteJapaneseWords(ByteBuffer& out, std::string_view text) {
+  constexpr size_t kMostBytes = 42;  // 56 characters in Base64
+  const std::string shiftJis = ISO2022JPToMac(std::make_unique<ByteStreamOnMemory>(text)).ReadToEnd();
+  for (std::string_view rest = shiftJis; !rest.empty();) {
+    size_t size = kMostBytes + 1;
+    std::string word;
+    do {
+      size = ShiftJisCut(rest, size - 1);
+      word = MacToISO2022JP(std::make_unique<ByteStreamOnMemory>(rest.substr(0, size))).ReadToEnd();
+    } while (word.size() > kMostBytes);
+    rest.remove_prefix(size);
+
+    Base64Encoder encoder(std::make_unique<ByteStreamOnMemory>(word), kBase64ForWords);
+    out.Write("=?ISO-2022-JP?B?");
+    out.AppendStream(encoder);
+    out.Write(rest.empty() ? "?=" : "?=\r ");
+  }
+}
+
 // Charsets that are mostly ASCII are coded as readable text, the others in Base64.
 void WriteEncodedWord(ByteBuffer& out, const CharsetRun& run) {
   uint8_t code = run.CharsetCode();
+  if (code == kCharsetIso2022Jp) return WriteJapaneseWords(out, run.Text());
   bool isReadable = code != kCharsetUnknown && code < kCharsetIso2022Jp;
   std::string charset(code == kCharsetLatin1 ? CharsetNameForText(code, run.Text()) : run.CharsetName());
   auto text = std::make_unique<ByteStreamOnMemory>(run.Text());

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/encoded_words.h"
 #include "convert/core/errors.h"
 #include "convert/desktopmsg/message_test_support.h"
 
@@ -138,6 +141,27 @@ TEST(WriteRfc822Header, ShortensASubjectThatItsCharsetMakesTooLong) {
   const std::string sent = header.GetFieldText(field).ToMacString().Text();
   EXPECT_GT(sent.size(), 60u);
   EXPECT_EQ(sent, subject.substr(0, sent.size()));
+}
+
+TEST(WriteRfc822Header, CutsALongSubjectIntoWordsThatCanBeReadAlone) {
+  const std::pair<uint8_t, std::string> cases[] = {
+      {kCharsetLatin1, "!Caf\x8E"},
+      {kCharsetLatin1, "\x8E\x8E\x8E, caf"},
+      {kCharsetIso2022Jp, "\x82\xA0\x95\x5C"},
+      {kCharsetIso2022Jp, "\x82\xA0\x95\x5C\xB1\xB2\x82\xA0 at ten "}};
+  MessageEnvelope envelope = FromAnn();
+  for (const auto& [charset, text] : cases) {
+    std::string subject;
+    while (subject.size() < 120) subject += text;
+    envelope.subject = Str255(subject);
+    std::istringstream words(Field(HeaderText(envelope, {}, charset), "Subject").substr(8));
+    std::string read;
+    for (std::string word; words >> word;) {
+      EXPECT_LE(word.size(), 75u) << word;
+      read += DecodeEncodedWords(word).Text().ToMacString().Text();
+    }
+    EXPECT_EQ(read, subject);
+  }
 }
 
 TEST(WriteRfc822Header, LetsNoTextStartAnotherField) {
