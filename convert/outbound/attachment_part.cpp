@@ -167,7 +167,9 @@ const ContentMapping& LoadContentMapping() {
 }  // namespace
 
 void WriteAttachmentPart(LarkspireToInternet& converter, ReadLKRemote& reader, VELLO_File& output,
-                         std::string_view outerBoundary, const OutboundOptions& options, LineEnd lineEnd) {
+                         std::string_view outerBoundary, OutboundOptions options, LineEnd lineEnd) {
+  const bool isForDesktopClient = options.formEncodeFlag != 0 && options.textCharset != kCharsetIso2022Jp;
+  if (isForDesktopClient) options.textCharset = kCharsetMacAscii;
   AppleDoubleEnclosure appleDouble(converter, output, LoadContentMapping(), options, lineEnd);
   const TransferEncoding encoding{options.fileEncoding};
   const AppleFileCoding coding =

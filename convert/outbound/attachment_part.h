@@ -95,7 +95,7 @@ enum EnclosureFormat : uint8_t {
 // Enclosures go out in the format and the transfer encoding of the options, whose charset tags their names.
 // Only "binary", which SMTP doesn't bear, leaves the bytes of a file as they are.
 void WriteAttachmentPart(LarkspireToInternet& converter, ReadLKRemote& reader, VELLO_File& output,
-                         std::string_view outerBoundary, const OutboundOptions& options,
+                         std::string_view outerBoundary, OutboundOptions options,
                          LineEnd lineEnd = LineEnd::kCrLf);
 
 }  // namespace lark

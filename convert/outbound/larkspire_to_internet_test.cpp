@@ -8,6 +8,7 @@
 #include "convert/coders/tool_test_support.h"
 #include "convert/outbound/attachment_part.h"
 #include "convert/outbound/stored_message_test_support.h"
+#include "platform/text_tables.h"
 
 namespace lark {
 namespace {
@@ -342,11 +343,18 @@ TEST(LarkspireToInternet, SendsEnclosuresOnlyToThoseWhoTakeThem) {
 
 TEST(LarkspireToInternet, NamesEnclosuresForItsOwnKindAndForOthers) {
   OutboxMessage message;
-  message.files = {{"r\x8Esum\x8E", FourChars("TEXT"), FourChars("ttxt"), "data", ""}};
+  const std::string stored = std::string("r\x8Esum\x8E \xA7 ") + static_cast<char>(kWindowsToMac[0xBD]);
+  message.files = {{stored, FourChars("TEXT"), FourChars("ttxt"), "data", ""}};
+  const std::string coded = " name*=windows-1252''r%E9sum%E9%20%DF%20%BD;";
   const std::string mail = OutgoingMail().Convert(message);
-  EXPECT_NE(mail.find(" name=\"r\x8Esum\x8E\""), std::string::npos);
-  EXPECT_NE(mail.find(" name*=windows-1252''r%E9sum%E9;"), std::string::npos);
-  EXPECT_EQ(OutgoingMail().Convert(message, {.textCharset = 25}).find("name*"), std::string::npos);
+  EXPECT_NE(mail.find(" name=\"resume ss _\""), std::string::npos);
+  EXPECT_NE(mail.find(coded), std::string::npos);
+  const std::string native = OutgoingMail().Convert(message, {.formEncodeFlag = 1});
+  EXPECT_NE(native.find(" name=\"" + stored + "\""), std::string::npos);
+  EXPECT_NE(native.find(coded), std::string::npos);
+  const std::string japanese = OutgoingMail().Convert(message, {.textCharset = 25});
+  EXPECT_NE(japanese.find(" name=\"" + stored + "\""), std::string::npos);
+  EXPECT_EQ(japanese.find("name*"), std::string::npos);
 }
 
 TEST(LarkspireToInternet, NamesEnclosuresWithoutAnExtension) {

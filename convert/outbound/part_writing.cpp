@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "convert/coders/charset_registry.h"
+#include "convert/coders/html_text.h"
 #include "convert/core/char_ports.h"
 #include "convert/core/file_stream.h"
 #include "platform/text_tables.h"
@@ -26,6 +27,18 @@ std::string PercentCoded(std::string_view macText) {
   return coded;
 }
 
+// Letters lose their accents. A sign becomes "_" and never similar ones: "1/2" would be a path.
+std::string PlainName(std::string_view macText) {
+  constexpr uint8_t kSharpS = 0xDF;  // the letter that has no capital
+  std::string name;
+  for (const char c : MacToWindows(macText)) {
+    const auto byte = static_cast<uint8_t>(c);
+    const bool isLetter = ToUpper(byte) != ToLower(byte) || byte == kSharpS;
+    name += byte < 0x80 || isLetter ? AsciiLikeness({&c, 1}) : "_";
+  }
+  return name;
+}
+
 }  // namespace
 
 void SetMultipart(MailHeader& header, std::string_view subtype, const std::string& boundary) {
@@ -34,9 +47,10 @@ void SetMultipart(MailHeader& header, std::string_view subtype, const std::strin
 }
 
 void SetFileName(MailHeader& header, const Str255& name, uint8_t headerCharset) {
-  const std::string_view text = name.View();
+  std::string text = name.Text();
   if (!IsAscii(text) && headerCharset != kCharsetIso2022Jp) {
     header.SetContentTypeParam("name*", "windows-1252''" + PercentCoded(text), kCharsetUsAscii);
+    if (headerCharset != kCharsetMacAscii) text = PlainName(text);
   }
   header.SetContentTypeParam("name", text, kCharsetMacAscii);
 }

@@ -16,8 +16,10 @@ namespace lark {
 
 void SetMultipart(MailHeader& header, std::string_view subtype, const std::string& boundary);
 
-// Names the file that a part holds, as it is stored: the desktop client reads it so. Other programs can't, so
-// a name beyond ASCII stands there a second time with its charset. A Japanese one they have to guess.
+// Names the file that a part holds. A name beyond ASCII stands there with its charset, and once more without
+// accents for programs that don't read that. With kCharsetMacAscii the second one keeps its bytes: the
+// desktop client reads them. A Japanese name stands there only as it is stored, and other programs have to
+// guess.
 void SetFileName(MailHeader& header, const Str255& name, uint8_t headerCharset);
 
 // The header with its empty line.
