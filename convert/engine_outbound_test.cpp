@@ -39,6 +39,28 @@ TEST_F(ConvertOutboundTest, NamesTheGenerator) {
   EXPECT_NE(Sent().find("a.txt"), std::string::npos);
 }
 
+TEST_F(ConvertOutboundTest, IdentifiesAMessageThatHasNoIdentifier) {
+  auto identifier = [this] {
+    EXPECT_EQ(Convert(), 0);
+    const std::string sent = Sent();
+    const size_t start = sent.find("\r\nMessage-ID: <");
+    return start == std::string::npos ? "" : sent.substr(start, sent.find('>', start) - start);
+  };
+  const std::string first = identifier();
+  EXPECT_TRUE(first.ends_with("@example.org")) << first;
+  options_ = {};
+  EXPECT_EQ(identifier(), first) << "a copy in another form";
+  SetFileTimes(params_.desktopMessagePath, 0, 1000);
+  EXPECT_NE(identifier(), first) << "the same text, sent again";
+
+  constexpr size_t kRequestsAt = 225;
+  std::string unsend = home_.Read("1.EML");
+  unsend[kRequestsAt] = static_cast<char>(DirectoryRecord::kUnsend);
+  home_.Write("1.EML", unsend);
+  EXPECT_EQ(identifier(), "");
+  EXPECT_EQ(Sent().find("X-Unsend"), std::string::npos);
+}
+
 TEST_F(ConvertOutboundTest, SendsTextAloneWithoutOptions) {
   ASSERT_EQ(ConvertOutbound(params_, nullptr, nullptr), 0);
   EXPECT_TRUE(Sent().ends_with("\r\n\r\nHi there\r\n"));

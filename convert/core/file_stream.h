@@ -26,6 +26,7 @@ class FileStream : public ByteStream {
   void SetRange(int64_t start, int64_t length);
   // Another stream over a part of the same file.
   std::unique_ptr<FileStream> MakeSubStream(int64_t start, int64_t length) const;
+  const VELLO_File& GetFile() const { return file_; }
 
   // Searches forward for a pattern and returns its position, with the stream just behind it. When it isn't
   // there, the stream stands at the end of its range; or, when `permitted` isn't empty, at the first byte

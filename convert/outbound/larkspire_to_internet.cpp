@@ -6,6 +6,7 @@
 
 #include "convert/coders/byte_converter.h"
 #include "convert/coders/charset_registry.h"
+#include "convert/core/digest_text.h"
 #include "convert/core/errors.h"
 #include "convert/core/line_tools.h"
 #include "convert/desktopmsg/read_lk_remote.h"
@@ -48,6 +49,14 @@ OutboundOptions SendableOptions(OutboundOptions options) {
   return options;
 }
 
+// An identifier for a message without one: the same in all its copies and on a second try. Only the time of
+// the file may tell it from another message with the same text.
+std::string MakeMessageId(ReadLKRemote& reader, const VELLO_File& storedMessage) {
+  int64_t created = 0, written = 0;
+  storedMessage.GetDates(created, written);
+  return MD5DigestToText(reader.OpenNativeStream()->ReadToEnd() + std::to_string(written));
+}
+
 }  // namespace
 
 LarkspireToInternet::LarkspireToInternet() : boundaryPrefix_("====") {
@@ -62,8 +71,12 @@ void LarkspireToInternet::Convert(std::unique_ptr<FileStream> source, VELLO_File
   const std::string topBoundary = NextBoundary();
   OutboundOptions options = SendableOptions(wanted);
 
+  const VELLO_File storedMessage = source->GetFile();
   ReadLKRemote reader(std::move(source));
-  const MessageEnvelope envelope = reader.ReadMessageInfo(options.textCharset);
+  MessageEnvelope envelope = reader.ReadMessageInfo(options.textCharset);
+  if (envelope.messageId.empty() && !envelope.isUnsend) {
+    envelope.messageId = MakeMessageId(reader, storedMessage);
+  }
   MailHeader header;
   WriteRfc822Header(header, envelope, flags, options.textCharset, generator);
   MessageText text(reader, envelope, options);
