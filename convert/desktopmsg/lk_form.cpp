@@ -41,7 +41,6 @@ std::optional<FormItem> TakeItem(std::string_view& items) {
     size += length;
     if (items.size() < size) return std::nullopt;
     item.text = items.substr(layout.textAt + 1, length);
-    TransTable::Instance().Translate(item.text.data(), item.text.size());
   }
   if (item.type == FormItem::kEditText) {
     reader.SkipTo(kScrollBarAt);
@@ -53,21 +52,23 @@ std::optional<FormItem> TakeItem(std::string_view& items) {
 
 }  // namespace
 
-LKForm::LKForm(std::string block) : block_(std::move(block)) {
+LKForm::LKForm(std::string block, uint8_t charset) : block_(std::move(block)) {
   if (block_.size() < kItemsAt) return;
+  const bool isJapanese = charset == kCharsetIso2022Jp || charset == kCharsetJis0208;
   std::string_view items = std::string_view(block_).substr(kItemsAt);
   for (int count = BigEndianReader(std::string_view(block_).substr(kItemCountAt)).Word(); count > 0;
        --count) {
     std::optional<FormItem> item = TakeItem(items);
     if (!item) return;
+    if (!isJapanese) TransTable::Instance().Translate(item->text.data(), item->text.size());
     items_.push_back(std::move(*item));
   }
 }
 
-LKForm LKForm::LKFormFromStream(ByteStream& stream) {
+LKForm LKForm::LKFormFromStream(ByteStream& stream, uint8_t charset) {
   std::string block(kMaxBlockSize, '\0');
   block.resize(stream.Read(block.data(), block.size()));
-  return LKForm(std::move(block));
+  return LKForm(std::move(block), charset);
 }
 
 int LKForm::CountItems(uint16_t type) const {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "convert/coders/charset_registry.h"
 #include "convert/core/byte_stream.h"
 
 namespace lark {
@@ -31,6 +32,7 @@ struct FormItem {
   bool hasScrollBar = false;  // of an edit text
   // Static text, default text of an edit text, or label of a checkbox. The block holds it as the form editor
   // does, in Windows-1252; here it is Macintosh text, like the values that a message has for the fields.
+  // Japanese text is Shift-JIS in both.
   std::string text;
 };
 
@@ -44,9 +46,9 @@ class LKForm {
   static constexpr size_t kMaxBlockSize = 32767;
 
   LKForm() = default;
-  explicit LKForm(std::string block);
+  explicit LKForm(std::string block, uint8_t charset = kCharsetLatin1);
   // Reads the block from the stream, at most 32767 bytes.
-  static LKForm LKFormFromStream(ByteStream& stream);
+  static LKForm LKFormFromStream(ByteStream& stream, uint8_t charset = kCharsetLatin1);
 
   const std::string& Block() const { return block_; }
   const std::vector<FormItem>& Items() const { return items_; }

@@ -45,6 +45,7 @@ const DirectoryRecord& ReadLKRemote::LoadHeaderRecord() {
 }
 
 MessageEnvelope ReadLKRemote::ReadMessageInfo(uint8_t charset) {
+  charset_ = charset;
   const DirectoryRecord& header = LoadHeaderRecord();
   MessageEnvelope envelope;
 
@@ -86,7 +87,7 @@ FormFieldCursor* ReadLKRemote::GetFormFields() {
 const ReadLKRemote::Positions& ReadLKRemote::FindSections() {
   if (positions_) return *positions_;
   FileStream& source = SourceAt(DirectoryRecord::kSize);
-  form_ = LKForm(ReadSection(source));
+  form_ = LKForm(ReadSection(source), charset_);
   formFields_ = std::make_unique<FormFieldCursor>(form_);
   constexpr int kSectionsBeforeValues = 3;  // a reserved one, and the addresses of To and Cc
   for (int i = 0; i < kSectionsBeforeValues; ++i) SkipSection(source);

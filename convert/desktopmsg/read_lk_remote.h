@@ -27,7 +27,7 @@ class ReadLKRemote {
   explicit ReadLKRemote(std::unique_ptr<FileStream> source);
 
   const DirectoryRecord& LoadHeaderRecord();
-  // Names of addresses are marked as texts of that charset.
+  // Names of addresses are marked as texts of that charset. The form is read by it too, so this comes first.
   MessageEnvelope ReadMessageInfo(uint8_t charset);
 
   const LKForm& ReadForm();
@@ -74,6 +74,7 @@ class ReadLKRemote {
   std::unique_ptr<FileStream> source_;
   int64_t fileLength_;
   std::optional<DirectoryRecord> header_;
+  uint8_t charset_ = kCharsetLatin1;
   LKForm form_;
   std::unique_ptr<FormFieldCursor> formFields_;
   std::optional<Positions> positions_;

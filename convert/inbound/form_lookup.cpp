@@ -50,7 +50,7 @@ std::optional<LKForm> OpenFormFile(const Str255& folder, std::string_view fileNa
   char type[kStandardFormType.size()];
   if (std::string_view(type, content.Read(type, sizeof type)) != kStandardFormType) return std::nullopt;
   content.Skip(kFormHeaderSize - content.Tell());
-  return LKForm::LKFormFromStream(content);
+  return LKForm::LKFormFromStream(content, charset);
 }
 
 const LKForm& BuiltInForm() {

@@ -69,14 +69,14 @@ TEST(BuiltInForm, HasASubjectAndABody) {
 
 TEST(FormForMail, IsThatOfEachFolderAndLanguage) {
   const TemporaryHome home;
-  home.Write("Install\\Standard.scf", FormFile("Lfrm", SmallForm("western")));
-  home.Write("Install\\Standard.Jpn", FormFile("Lfrm", SmallForm("japanese")));
+  home.Write("Install\\Standard.scf", FormFile("Lfrm", SmallForm("caf\xE9")));
+  home.Write("Install\\Standard.Jpn", FormFile("Lfrm", SmallForm("\x89\xEF\x8E\xD0")));
   const auto shownText = [&](std::string_view folder, uint8_t charset) {
     return FormForMail(Str255(home.Path(folder)), charset).FindItem(2, FormItem::kEditText)->text;
   };
   for (int turn = 0; turn < 2; ++turn) {
-    EXPECT_EQ(shownText("Install", 2), "western");
-    EXPECT_EQ(shownText("Install", 25), "japanese");
+    EXPECT_EQ(shownText("Install", 2), "caf\x8E") << "Macintosh text";
+    EXPECT_EQ(shownText("Install", 25), "\x89\xEF\x8E\xD0") << "Shift-JIS";
     EXPECT_EQ(shownText("Elsewhere", 25), "");
   }
 }

@@ -254,16 +254,22 @@ TEST(LarkspireToInternet, WritesTextInACharsetAndCodingThatCanBeSent) {
   for (size_t i = 0; i < arrived.size(); ++i) EXPECT_EQ(arrived[i], cases[i].part) << "case " << i;
 }
 
-// Forms hold Windows text, and what is written into them is Macintosh text.
-TEST(LarkspireToInternet, SendsTheAccentsOfFormAndText) {
-  OutboxMessage message;
-  message.form = FormBlock({{.type = FormItem::kStaticText, .text = "Caf\xE9", .right = 60},
-                            {.type = FormItem::kEditText, .left = 72, .right = 192},
-                            {.type = FormItem::kEditText, .top = 40, .bottom = 60}});
-  message.body = "caf\x8E\r";
+// Forms hold Windows text, and what is written into them is Macintosh text. In Japanese both are Shift-JIS.
+TEST(LarkspireToInternet, SendsTheLettersOfFormAndText) {
   OutgoingMail mail;
-  mail.Send(message, {.textEncoding = 5, .textCharset = 2});
-  EXPECT_EQ(mail.Arrived().front(), "text/plain iso-8859-1 quoted-printable [Café        Hello|café|]\n");
+  auto send = [&mail](std::string_view formText, const std::string& body, uint8_t charset) {
+    OutboxMessage message;
+    message.form = FormBlock({{.type = FormItem::kStaticText, .text = formText, .right = 60},
+                              {.type = FormItem::kEditText, .left = 72, .right = 192},
+                              {.type = FormItem::kEditText, .top = 40, .bottom = 60}});
+    message.body = body;
+    mail.Send(message, {.textEncoding = 5, .textCharset = charset});
+  };
+  send("Caf\xE9", "caf\x8E\r", 2);
+  send("\x89\xEF\x8E\xD0\x82\xCC\x8F\x91\x8E\xAE", "\x82\xA0\r", 25);
+  const std::vector<std::string> arrived = mail.Arrived();
+  EXPECT_EQ(arrived[0], "text/plain iso-8859-1 quoted-printable [Café        Hello|café|]\n");
+  EXPECT_EQ(arrived[1], "text/plain iso-2022-jp quoted-printable [会社の書式  Hello|あ|]\n");
 }
 
 TEST(LarkspireToInternet, WritesStyledTextAsHtml) {
