@@ -115,12 +115,13 @@ struct Mailbox {
   std::string domain;
 };
 
-// The address between angle brackets.
+// The address between angle brackets. Some mailers forget the second one.
 void ParseAddrSpec(MailLexer& lexer, Mailbox& mailbox) {
   mailbox.localPart = TakeAddressPart(lexer, {TokenAtom, TokenQuotedString, '.', ':', '='});
   if (lexer.Token() != '@') return;
   lexer.NextToken();
-  mailbox.domain = TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.'});
+  mailbox.domain = lexer.IsBeforeClosingAngle() ? TakeAddressPart(lexer, {TokenAtom, TokenDomainLiteral, '.'})
+                                                : TakeBareDomain(lexer);
 }
 
 NodeId NewMailbox(SyntaxTree& tree, const Mailbox& mailbox) {
@@ -166,6 +167,7 @@ bool PassCommaInName(MailLexer& lexer) {
 NodeId ParseAngleAddress(MailLexer& lexer, SyntaxTree& tree, const std::string& name, HeaderNodeKind list) {
   Mailbox mailbox{name, {}, {}};
   ParseAddrSpec(lexer, mailbox);
+  if (IsFieldEnd(lexer.Token()) && !mailbox.domain.empty()) return NewMailbox(tree, mailbox);
   if (lexer.Token() == '>') {
     lexer.NextToken();
     return NewMailbox(tree, mailbox);

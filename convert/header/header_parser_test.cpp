@@ -103,6 +103,8 @@ TEST(HeaderParser, ReadsAddressesAsMailersWriteThem) {
       {"a@b; c@d", "27(-1 -1[1:a] -1[1:b]) 27(-1 -1[1:c] -1[1:d])"},
       {"<@r:a@b>, x@y", "27(-1 -1[1:x] -1[1:y])"},
       {"Ann <a@b, Bob <c@d>", "27(-1[1:Bob] -1[1:c] -1[1:d])"},
+      {"x@y, Ann <a@b.org (x) ", "27(-1 -1[1:x] -1[1:y]) 27(-1[1:Ann] -1[1:a] -1[1:b.org])"},
+      {"x@y, Ann <a@b.org or so", "27(-1 -1[1:x] -1[1:y])"},
       {"", ""},
   };
   for (const Case& c : cases) {
