@@ -16,9 +16,7 @@ int FullYear(int year) {
 }
 
 bool IsDate(int year, int month, int day) {
-  constexpr int kFirstYear = 1601;
-  return year >= kFirstYear && month >= 1 && month <= 12 && day >= 1 && day <= 31 &&
-         (std::chrono::year(year) / month / day).ok();
+  return month >= 1 && month <= 12 && day >= 1 && day <= 31 && (std::chrono::year(year) / month / day).ok();
 }
 
 }  // namespace
@@ -42,14 +40,12 @@ uint32_t DateRecord::ToSeconds() const {
   bool isTime = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second <= 60;
   if (!IsDate(fullYear, month, day) || !isTime) return 0;
 
-  LocalTime time;
-  time.year = static_cast<uint16_t>(fullYear);
-  time.month = static_cast<uint16_t>(month);
-  time.day = static_cast<uint16_t>(day);
-  time.hour = static_cast<uint16_t>(hour);
-  time.minute = static_cast<uint16_t>(minute);
-  time.second = static_cast<uint16_t>(second);
-  return SystemTimeToMacSeconds(time) + static_cast<uint32_t>((LocalOffsetMinutes() - zone) * 60);
+  namespace chrono = std::chrono;
+  const chrono::sys_days date{chrono::year{fullYear} / month / day};
+  const chrono::sys_seconds moment = date + chrono::hours{hour} + chrono::seconds{second} +
+                                     chrono::minutes{minute + LocalOffsetMinutes() - zone};
+  const int64_t seconds = moment.time_since_epoch().count() + kMacToUnixSeconds;
+  return seconds > 0 && seconds <= UINT32_MAX ? static_cast<uint32_t>(seconds) : 0;
 }
 
 std::string DateRecord::ToText() const {

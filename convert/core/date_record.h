@@ -30,7 +30,7 @@ struct DateRecord {
   DateRecord& SetNow();
 
   // The same moment on the local wall clock; 0, which stored messages read as "no time", for a date that
-  // doesn't exist.
+  // doesn't exist or lies outside that count.
   uint32_t ToSeconds() const;
 
   // "09-Dec-1998 13:05:07 -0500"

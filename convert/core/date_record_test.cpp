@@ -28,6 +28,10 @@ TEST(DateRecord, NamesAMomentOnTheLocalClock) {
       {"no such day", {1998, 4, 31, 13, 5, 7, -300}, 0},
       {"no such hour", {1998, 4, 30, 24, 5, 7, -300}, 0},
       {"no such year", {101, 4, 30, 13, 5, 7, -300}, 0},
+      {"before the first second", {1904, 1, 1, 5, 0, 0, 0}, 0},
+      {"first second", {1904, 1, 1, 5, 0, 1, 0}, 1},
+      {"last second", {2040, 2, 6, 6, 28, 15, -300}, 4294967295},
+      {"behind the last second", {2040, 2, 6, 6, 28, 16, -300}, 0},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
