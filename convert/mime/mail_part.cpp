@@ -249,7 +249,7 @@ bool CMailPart::OfferText(TextToLkStyled& sink, uint8_t& bodyCharset) {
   bool lostWords = IsForeignCharset(charset) && !IsAllAscii(*decodedStream);
   decodedStream->Reset();
   text = ReadAsLatin1(std::move(text), charset, &lostWords);
-  bodyCharset = std::max(bodyCharset, charset);
+  if (!IsForeignCharset(charset)) bodyCharset = std::max(bodyCharset, charset);
   if (isJapanese) {
     text = std::make_unique<ISO2022JPToMac>(std::move(text), charset);
     bodyCharset = charset = kCharsetIso2022Jp;
