@@ -37,6 +37,9 @@ constexpr Alias kAliases[] = {
     {"ansi_x3.4-1968", kCharsetUsAscii},
     {"unknown-8bit", kCharsetUsAscii},
     {"x-unknown", kCharsetUsAscii},
+    {"shift_jis", kCharsetShiftJis},
+    {"shift-jis", kCharsetShiftJis},
+    {"x-sjis", kCharsetShiftJis},
 };
 
 }  // namespace

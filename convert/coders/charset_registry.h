@@ -18,7 +18,8 @@ inline constexpr uint8_t kCharsetLatin5 = 10;  // iso-8859-9, Turkish
 inline constexpr uint8_t kCharsetLatin6 = 11;  // iso-8859-10
 inline constexpr uint8_t kCharsetMacAscii = 12;
 inline constexpr uint8_t kCharsetIso2022Jp = 25;
-// What DetectJapaneseEncoding finds. These have no names.
+// What DetectJapaneseEncoding finds. Nothing is written in these, so CharsetNameFromCode has no names for
+// them.
 inline constexpr uint8_t kCharsetJisEscapes = 26;
 inline constexpr uint8_t kCharsetEucJp = 27;
 inline constexpr uint8_t kCharsetShiftJis = 28;

@@ -13,7 +13,7 @@ TEST(CharsetRegistry, KnowsExactNamesInAnyLetterCase) {
   const Case cases[] = {
       {"US-ASCII", 1},     {"Iso-8859-1", 2}, {"iso-8859-10", 11}, {"SEN_850200_b", 13}, {"ISO-2022-JP", 25},
       {"JIS-0208", 29},    {"", 0},           {" us-ascii", 0},    {"iso-8859-16", 0},   {"iso-8859-01", 0},
-      {"\"us-ascii\"", 0}, {"UTF-8", 30},     {"Windows-1252", 2}};
+      {"\"us-ascii\"", 0}, {"UTF-8", 30},     {"Windows-1252", 2}, {"Shift_JIS", 28}};
   for (const Case& c : cases) EXPECT_EQ(CharsetCodeFromName(c.name), c.code) << c.name;
 }
 

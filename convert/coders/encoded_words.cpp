@@ -104,8 +104,8 @@ class TextJoiner {
     while (!text.empty() && !isFull_) {
       // Undeclared text may well be Shift-JIS.
       const size_t room = out_.RoomFor(charsetCode);
-      const size_t size =
-          charsetCode == kCharsetUsAscii ? ShiftJisCut(text, room) : std::min(text.size(), room);
+      const bool mayBeShiftJis = charsetCode == kCharsetUsAscii || charsetCode == kCharsetShiftJis;
+      const size_t size = mayBeShiftJis ? ShiftJisCut(text, room) : std::min(text.size(), room);
       if (size > 0) out_.AppendRun(text.substr(0, size), charsetCode);
       text.remove_prefix(size);
       isFull_ = size == 0;

@@ -36,6 +36,51 @@ struct Letter {
 };
 
 const Letter kLetters[] = {
+    {"a Cyrillic part beside others",
+     R"(From: Ann <ann@x.org
+Subject: Hello
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/plain; charset=iso-8859-1
+Content-Transfer-Encoding: quoted-printable
+
+caf=E9
+--b
+Content-Type: text/plain; charset=iso-8859-5
+Content-Transfer-Encoding: quoted-printable
+
+=BF price
+--b--
+)",
+     R"(Ann <ann@x.org>
+Hello
+[café|¿ price]
+Text12.txt [ø price]
+)"},
+    {"Shift-JIS in header and body, which keeps its bytes",
+     R"(From: =?Shift_JIS?B?ie+O0A==?= <ann@x.org>
+Subject: =?shift-jis?Q?=89=EF=8E=D0?= a
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=b
+
+--b
+Content-Type: text/plain; charset=x-sjis
+Content-Transfer-Encoding: quoted-printable
+
+=89=EF=8E=D0=82=CC=8F=91=8E=AE
+--b
+Content-Type: text/csv; name="=?shift_jis?Q?=8F=91=8E=AE?="
+
+a
+--b--
+)",
+     R"(âÔé– <ann@x.org>
+âÔé– a
+[âÔé–ÇÃèëéÆ]
+èëéÆ [a]
+)"},
     {"plain text without MIME",
      R"(From: ann@x.org (Ann Lee)
 Subject: Hello
