@@ -123,10 +123,17 @@ CLkTickerDlg::~CLkTickerDlg() {
   DestroyWindow(window_);
 }
 
-// What a window manager has minimized counts as hidden, though Qt calls it visible.
+// What a window manager has minimized counts as hidden, though Qt calls it visible. It is shown anew: some
+// window managers would give it the focus if it were restored, while the user types elsewhere.
 void CLkTickerDlg::setVisible(bool isWanted) {
   if (!isMinimized()) return QWidget::setVisible(isWanted);
-  if (isWanted) setWindowState(Qt::WindowNoState);
+  if (!isWanted) return;
+  QWidget::setVisible(false);
+  setWindowState(Qt::WindowNoState);
+  QWidget::setVisible(true);
+  for (QDialog* dialog : findChildren<QDialog*>()) {
+    if (dialog->isMinimized()) dialog->showNormal();  // it went with the ticker
+  }
 }
 
 uint32_t CLkTickerDlg::WindowProc(uint32_t message, uint32_t wParam, uint32_t lParam) {
@@ -168,7 +175,7 @@ void CLkTickerDlg::OnCommand(TickerCommand command) {
     case TickerCommand::kPreferences:
       return RunPreferences();
     case TickerCommand::kShowOrHide:
-      return setVisible(!isVisible() || isMinimized());
+      return setVisible(!isVisible());
     case TickerCommand::kMinimize:  // nothing on the desktop would bring it back
       return hide();
     case TickerCommand::kOpenClient:

@@ -93,9 +93,12 @@ TEST_F(CLkTickerDlgTest, HidesAndComesBack) {
   EXPECT_FALSE(ticker_->isVisible());
   Choose(TickerCommand::kShowOrHide);
   EXPECT_TRUE(ticker_->isVisible());
-  ticker_->setWindowState(Qt::WindowMinimized);  // as a window manager does
+  Choose(TickerCommand::kPreferences);
+  ticker_->setWindowState(Qt::WindowMinimized);  // as a window manager does, with the dialogs
+  Preferences().setWindowState(Qt::WindowMinimized);
   Notify(kShowTicker);
   EXPECT_TRUE(PumpUntil([this] { return !ticker_->isMinimized(); }));
+  EXPECT_FALSE(Preferences().isMinimized());
   Choose(TickerCommand::kMinimize);
   relay_.LogIn("ann");
   WriteIndex("ann\\LKMail\\Inbox", Index({{"Lunch?"}}));
