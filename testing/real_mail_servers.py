@@ -20,9 +20,12 @@ import time
 
 from aiosmtpd.controller import Controller
 
+DOVECOT = "/usr/sbin/dovecot"
 USERS = ["ann", "bob"]
 PASSWORD = "secret"
 PATIENCE = 60  # seconds, for servers that start on a busy machine
+# Each server would ask the network for this machine's name, which may take long.
+HOST_NAME = "localhost"
 
 CONFIG = """
 base_dir = {folder}/run
@@ -31,7 +34,6 @@ log_path = {folder}/dovecot.log
 protocols = pop3 lmtp
 listen = 127.0.0.1
 ssl = no
-disable_plaintext_auth = no
 auth_mechanisms = plain login apop
 auth_failure_delay = 0
 default_internal_user = {server_user}
@@ -39,16 +41,7 @@ default_internal_group = {server_group}
 default_login_user = {login_user}
 default_vsz_limit = 1G
 first_valid_uid = 1
-mail_location = maildir:~/Maildir
 mail_fsync = never
-passdb {{
-  driver = passwd-file
-  args = scheme=PLAIN {folder}/users
-}}
-userdb {{
-  driver = static
-  args = uid={mail_user} gid={mail_group} home={folder}/mail/%n allow_all_users=yes
-}}
 service pop3-login {{
   chroot =
   inet_listener pop3 {{
@@ -68,6 +61,41 @@ service anvil {{
 service lmtp {{
   unix_listener {folder}/lmtp {{
     mode = 0666
+  }}
+}}
+"""
+
+# Debian 12 has Dovecot 2.3.
+ACCOUNTS_2_3 = """
+disable_plaintext_auth = no
+mail_location = maildir:~/Maildir
+passdb {{
+  driver = passwd-file
+  args = scheme=PLAIN {folder}/users
+}}
+userdb {{
+  driver = static
+  args = uid={mail_user} gid={mail_group} home={folder}/mail/%n allow_all_users=yes
+}}
+"""
+
+# Its version must stand before all other settings.
+ACCOUNTS_2_4 = """
+dovecot_config_version = 2.4.0
+dovecot_storage_version = 2.4.0
+auth_allow_cleartext = yes
+mail_driver = maildir
+mail_path = ~/Maildir
+passdb passwd-file {{
+  passwd_file_path = {folder}/users
+  default_password_scheme = PLAIN
+}}
+userdb static {{
+  allow_all_users = yes
+  fields {{
+    uid = {mail_user}
+    gid = {mail_group}
+    home = {folder}/mail/%{{user | username}}
   }}
 }}
 """
@@ -99,10 +127,13 @@ def start_dovecot(folder, pop_port):
     os.chown(folder + "/mail", who["mail_user"], who["mail_group"])
     with open(folder + "/users", "w") as users:
         users.writelines(f"{user}:{PASSWORD}\n" for user in USERS)
+    version = subprocess.run([DOVECOT, "--version"], check=True, capture_output=True, text=True).stdout
+    dialect = ACCOUNTS_2_3 if version.startswith("2.3.") else ACCOUNTS_2_4
     with open(folder + "/dovecot.conf", "w") as config:
-        config.write(CONFIG.format(folder=folder, pop_port=pop_port, **who))
-    return subprocess.Popen(["/usr/sbin/dovecot", "-F", "-c", folder + "/dovecot.conf"],
-                            stdin=subprocess.DEVNULL, start_new_session=True)
+        config.write((dialect + CONFIG).format(folder=folder, pop_port=pop_port, **who))
+    return subprocess.Popen([DOVECOT, "-F", "-c", folder + "/dovecot.conf"], stdin=subprocess.DEVNULL,
+                            start_new_session=True,
+                            env=os.environ | {"DOVECOT_HOSTNAME": HOST_NAME, "DOVECOT_HOSTDOMAIN": HOST_NAME})
 
 
 class HandToDovecot:
@@ -110,7 +141,7 @@ class HandToDovecot:
         self.socket_path = socket_path
 
     async def handle_DATA(self, server, session, envelope):
-        with smtplib.LMTP(self.socket_path) as lmtp:
+        with smtplib.LMTP(self.socket_path, local_hostname=HOST_NAME) as lmtp:
             for recipient in envelope.rcpt_tos:  # LMTP answers for each, and smtplib reads one answer
                 lmtp.sendmail(envelope.mail_from, recipient, envelope.original_content)
         return "250 taken"
@@ -138,7 +169,8 @@ def main():
     pop_port, smtp_port = (holder.getsockname()[1] for holder in reserved)
     signal.signal(signal.SIGTERM, lambda *_: sys.exit())
     dovecot = start_dovecot(folder, pop_port)
-    smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=smtp_port, ready_timeout=PATIENCE)
+    smtp = Controller(HandToDovecot(folder + "/lmtp"), hostname="127.0.0.1", port=smtp_port, ready_timeout=PATIENCE,
+                      server_hostname=HOST_NAME)
     try:
         wait_for(pop_port, dovecot)
         smtp.start()
@@ -146,7 +178,8 @@ def main():
         sys.stdin.read()
         smtp.stop()
     finally:
-        os.killpg(dovecot.pid, signal.SIGKILL)  # its own way to end takes a second
+        if dovecot.poll() is None:
+            os.killpg(dovecot.pid, signal.SIGKILL)  # its own way to end takes a second
         dovecot.wait()
 
 
