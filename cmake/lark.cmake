@@ -51,7 +51,9 @@ function(lark_library name)
     add_executable(${name}_test ${tests})
     target_link_libraries(${name}_test PRIVATE lark_${name} lark_testing GTest::gtest_main)
     set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${LARK_BIN})
-    gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
+    # Tests that make no home of their own leave the user's alone, too.
+    gtest_discover_tests(${name}_test DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         PROPERTIES TIMEOUT 600 ENVIRONMENT LARK_HOME=${PROJECT_BINARY_DIR}/home)
   endif()
 endfunction()
 

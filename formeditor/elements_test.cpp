@@ -298,6 +298,7 @@ TEST_F(ElementsTest, PicturesTakeTheNearerOfBlackAndWhite) {
   ASSERT_TRUE(image.save(path));
   CPicture picture(form_, {});
 
+  setenv("XDG_CONFIG_HOME", HostPath(home_.Path()).c_str(), 1);  // Qt's dialog keeps its settings there
   ScriptedDialogs dialogs;
   dialogs.Expect([](QDialog& dialog) { dialog.reject(); });
   EXPECT_FALSE(picture.LoadFromBitmapFile());

@@ -23,6 +23,7 @@ inline QApplication& OffscreenApplication(const std::string& platform = "offscre
   static char* arguments[] = {name, nullptr};
   static QApplication* application = [&] {
     setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
+    unsetenv("QT_SCALE_FACTOR");  // tests count pixels
     return new QApplication(count, arguments);
   }();
   return *application;
