@@ -28,6 +28,8 @@ TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
   other.system.newMailSound = 3;
   other.system.newMailSoundFile = "C:\\bell.wav";
   other.system.repeatNotification = false;
+  const SubMailboxRecord news = {.id = "F1", .name = "news", .subscribed = true, .checkWithAll = true};
+  other.accounts.mainAccount.subMailboxes = {news};
   other.sendReceive = {.skipLargeMessages = true, .sizeLimitKilobytes = 5};
   other.Save();
   SetLoggedUserName("other ann");
@@ -40,6 +42,9 @@ TEST(RelayUser, TakesTheSettingsOfTheLoggedInUserAlone) {
   EXPECT_EQ(settings.newMailSound, "C:\\bell.wav");
   EXPECT_EQ(settings.notificationRepeat, 0);
   EXPECT_EQ(user.Account()->sizeLimit, 5 * 1024);
+  ASSERT_EQ(user.Account()->SubMailboxCount(), 1);
+  EXPECT_TRUE(user.Account()->SubMailbox(0)->sizeLimitOn);
+  EXPECT_EQ(user.Account()->SubMailbox(0)->sizeLimit, 5 * 1024) << "in a folder of the server as well";
 }
 
 TEST(RelayUser, TellsAFurtherAccountNumberedZeroFromTheMainOne) {
