@@ -15,6 +15,11 @@ import sys
 import tempfile
 import time
 
+sys.path.append(str(pathlib.Path(__file__).resolve().parent / "standin"))
+from demo import STOP_SIGNALS, give_up
+
+PROGRAMS = ["larkrelay", "larkdraft", "larkmarquee"]
+EMPTY_FORM = bytes(58)  # no title, no size, no elements
 TIME_TO_START = 5  # seconds
 TIME_TO_END = 20
 
@@ -39,13 +44,22 @@ def tell(process, number):
 
 
 def try_programs(folder):
-    names = sorted(program.name for program in folder.glob("lark*"))
-    started = [subprocess.Popen([folder / name], stdin=subprocess.DEVNULL, start_new_session=True) for name in names]
+    form = folder / "Letter.frm"
+    form.write_bytes(EMPTY_FORM)
+    started = {}
     try:
+        for name in PROGRAMS:
+            if not (folder / name).exists():
+                sys.exit(f"{name} isn't installed.")
+            files = [form] if name == "larkdraft" else []
+            started[name] = subprocess.Popen([folder / name, *files], stdin=subprocess.DEVNULL, start_new_session=True)
         time.sleep(TIME_TO_START)
-        missing = set(names) - set(running(folder).values())
+        missing = set(PROGRAMS) - set(running(folder).values())
         if missing:
             sys.exit(f"Not running: {', '.join(missing)}.")
+        settings = folder.parent / "Windows" / "REGISTRY.INI"
+        if not settings.exists() or form.name not in settings.read_text("cp1252"):
+            sys.exit("larkdraft doesn't list the form that it was to open.")
         end = time.monotonic() + TIME_TO_END
         told = set()
         while left := running(folder):
@@ -55,9 +69,14 @@ def try_programs(folder):
                 tell(process, signal.SIGTERM)
             told |= left.keys()
             time.sleep(0.1)
-        for name, process in zip(names, started):
-            print(f"{name} starts, and ends with exit code {process.wait()}.")
+        for name, process in started.items():
+            if process.wait() < 0:
+                sys.exit(f"{name} died of signal {-process.returncode}.")
+            # The relay's is 1 when the ticker has started another one before.
+            print(f"{name} starts, and ends with exit code {process.returncode}.")
     finally:
+        for number in STOP_SIGNALS:
+            signal.signal(number, signal.SIG_IGN)
         for process in running(folder):
             tell(process, signal.SIGKILL)
 
@@ -78,6 +97,8 @@ def try_libraries(folder):
 
 def main():
     build = pathlib.Path(sys.argv[1])
+    for number in STOP_SIGNALS:
+        signal.signal(number, give_up)
     os.environ.setdefault("QT_QPA_PLATFORM", "offscreen")
     with tempfile.TemporaryDirectory(prefix="lark-") as folder:
         subprocess.run(["cmake", "--install", build, "--prefix", folder], check=True, stdout=subprocess.DEVNULL)
