@@ -11,7 +11,9 @@ endif()
 
 add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Woverloaded-virtual -Werror -funsigned-char)
 # GCC 12 sees overlaps in "text" + std::string(...) where there are none.
-add_compile_options(-Wno-restrict)
+add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
+# Its library's stable sorting calls something deprecated, as clang tells.
+add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
 if(CMAKE_BUILD_TYPE STREQUAL "Release")
   # What Debian's own programs have against attacks on their memory.
   add_compile_options(-fstack-protector-strong -U_FORTIFY_SOURCE -D_FORTIFY_SOURCE=2)

@@ -21,7 +21,7 @@ bool BelongsToWord(std::string_view word, uint8_t next) {
 // Compares all neighbours: a search would stop at each of the many single blanks.
 bool HasDoubleBlank(std::string_view text) {
   char found = 0;
-  for (size_t i = 1; i < text.size(); ++i) found |= (text[i - 1] == ' ') & (text[i] == ' ');
+  for (size_t i = 1; i < text.size(); ++i) found |= int{text[i - 1] == ' '} & int{text[i] == ' '};
   return found != 0;
 }
 

@@ -40,8 +40,8 @@ void DrawEnvelope(QPainter& painter) {
   painter.setPen(Pen(kLine, 3));
   painter.setBrush(kPaper);
   painter.drawRoundedRect(paper, 4, 4);
-  painter.drawPolyline(QPolygonF({{14, 76}, {41, 52}}));
-  painter.drawPolyline(QPolygonF({{86, 76}, {59, 52}}));
+  painter.drawLine(QPointF(14, 76), QPointF(41, 52));
+  painter.drawLine(QPointF(86, 76), QPointF(59, 52));
   painter.setBrush(kShade);
   painter.drawPolygon(QPolygonF({{14, 30}, {50, 60}, {86, 30}}));
 }
