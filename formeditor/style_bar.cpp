@@ -40,6 +40,7 @@ CLocalComboBox::CLocalComboBox(int textLimit) {
   setInsertPolicy(NoInsert);
   setCompleter(nullptr);
   lineEdit()->setMaxLength(textLimit);
+  view()->installEventFilter(this);
   connect(lineEdit(), &QLineEdit::textEdited, [this] { isEdited_ = true; });
   connect(this, &QComboBox::activated, [this] {
     isEdited_ = true;
@@ -61,12 +62,12 @@ void CLocalComboBox::Commit() {
 }
 
 // A choice from the list comes right after it has closed, and counts. What was typed before doesn't.
-void CLocalComboBox::hidePopup() {
-  const bool wasOpen = view()->isVisible();
-  QComboBox::hidePopup();
-  if (!wasOpen) return;
-  isEdited_ = false;
-  emit Returned();
+bool CLocalComboBox::eventFilter(QObject* list, QEvent* event) {
+  if (event->type() == QEvent::Hide) {
+    isEdited_ = false;
+    emit Returned();
+  }
+  return QComboBox::eventFilter(list, event);
 }
 
 void CLocalComboBox::focusInEvent(QFocusEvent* event) {

@@ -17,7 +17,6 @@ class CLocalComboBox : public QComboBox {
   explicit CLocalComboBox(int textLimit);
 
   void SetTheText(const QString& text);
-  void hidePopup() override;
 
  signals:
   void Entered();
@@ -31,6 +30,7 @@ class CLocalComboBox : public QComboBox {
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  bool eventFilter(QObject* list, QEvent* event) override;
 
  private:
   bool OnKey(int key, Qt::KeyboardModifiers modifiers);
