@@ -330,6 +330,9 @@ TEST_F(FormsViewTest, FaceAndSizeAreTypedIntoTheStyleBar) {
     boxes_.Expect(message, kAnswerOk);
     type(boxes[1], typed);
   }
+  boxes_.Expect("must be between", kAnswerOk);
+  type(boxes[1], "9999", Qt::Key_Down);
+  EXPECT_EQ(boxes[1]->currentText(), "12") << "a refused size doesn't stay when its list is asked for";
   boxes[0]->setFocus();
   Click({110, 110});
   EXPECT_EQ(Selected(), Objects{&text}) << "the click only leaves the bar";
@@ -374,6 +377,9 @@ TEST_F(FormsViewTest, TheFormHasTheFocusAgainWhenAListCloses) {
     QTest::keyClick(box->view(), Qt::Key_Escape);
     EXPECT_TRUE(View().widget()->hasFocus());
     EXPECT_EQ(box->currentText(), before) << "what was typed is dropped";
+    openList();
+    box->view()->window()->close();  // as Wayland does after a click on the desktop
+    EXPECT_TRUE(View().widget()->hasFocus());
     openList();
     QTest::keyClick(box->view(), Qt::Key_End);
     QTest::keyClick(box->view(), Qt::Key_Return);

@@ -61,12 +61,14 @@ void CLocalComboBox::Commit() {
   if (std::exchange(isEdited_, false)) emit Committed();
 }
 
+void CLocalComboBox::DropText() {
+  isEdited_ = false;
+  emit Returned();
+}
+
 // A choice from the list comes right after it has closed, and counts. What was typed before doesn't.
 bool CLocalComboBox::eventFilter(QObject* list, QEvent* event) {
-  if (event->type() == QEvent::Hide) {
-    isEdited_ = false;
-    emit Returned();
-  }
+  if (event->type() == QEvent::Hide) DropText();
   return QComboBox::eventFilter(list, event);
 }
 
@@ -93,8 +95,7 @@ void CLocalComboBox::keyPressEvent(QKeyEvent* event) {
 bool CLocalComboBox::OnKey(int key, Qt::KeyboardModifiers modifiers) {
   switch (key) {
     case Qt::Key_Escape:
-      isEdited_ = false;
-      emit Returned();
+      DropText();
       return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -139,7 +140,7 @@ CSizeComboBox::CSizeComboBox() : CLocalComboBox(4) {
 }
 
 void CSizeComboBox::showPopup() {
-  if (!lineEdit()->text().isEmpty() && !GetTwipSize()) return;
+  if (!lineEdit()->text().isEmpty() && !GetTwipSize()) return DropText();
   const QString shown = lineEdit()->text();
   clear();
   for (const int size : SizesOf(face_)) addItem(QString::number(size));

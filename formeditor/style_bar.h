@@ -31,6 +31,8 @@ class CLocalComboBox : public QComboBox {
   void focusOutEvent(QFocusEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   bool eventFilter(QObject* list, QEvent* event) override;
+  // What Escape does.
+  void DropText();
 
  private:
   bool OnKey(int key, Qt::KeyboardModifiers modifiers);
