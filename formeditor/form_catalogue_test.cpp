@@ -72,7 +72,7 @@ TEST(FrmHeader, StoresTitlesInTheOemSet) {
   };
   const Case cases[] = {
       {"accents", "\xC4rger \xE9\xDF", "\x8Erger \x82\xE1", "\xC4rger \xE9\xDF"},
-      {"quotes and dashes", "\x84\x93\x94 \x82\x91\x92 \x96\x97", "\"\"\" ''' --", "\"\"\" ''' --"},
+      {"quotes, dashes", "\x84\x93\x94 \x82\x8B\x91\x92\x9B \x96\x97", "\"\"\" ''''' --", "\"\"\" ''''' --"},
       {"without counterpart", "5 \x80", "5 ?", "5 ?"},
       {"too long", std::string(40, 'x'), std::string(32, 'x'), std::string(32, 'x')},
   };

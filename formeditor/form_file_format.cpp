@@ -24,8 +24,8 @@ const std::string& UpperHalfOfOemSet() {
 }
 
 // Typographic quotes and dashes, in Windows-1252, and what the OEM set has in their place.
-constexpr std::string_view kTypographic = "\x82\x91\x92\x84\x93\x94\x96\x97";
-constexpr std::string_view kPlain = "'''\"\"\"--";
+constexpr std::string_view kTypographic = "\x82\x8B\x91\x92\x9B\x84\x93\x94\x96\x97";
+constexpr std::string_view kPlain = "'''''\"\"\"--";
 
 std::string UntilZero(std::string_view text) { return std::string(text.substr(0, text.find('\0'))); }
 
