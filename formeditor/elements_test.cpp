@@ -16,6 +16,9 @@ using std::string_view_literals::operator""sv;
 
 class ElementsTest : public testing::Test {
  protected:
+  // Qt's file dialog keeps its settings there.
+  ElementsTest() { setenv("XDG_CONFIG_HOME", HostPath(home_.Path()).c_str(), 1); }
+
   // What the element writes, from its type on.
   static std::string RecordOf(CBaseObject& object) {
     BigEndianWriter file;
@@ -298,7 +301,6 @@ TEST_F(ElementsTest, PicturesTakeTheNearerOfBlackAndWhite) {
   ASSERT_TRUE(image.save(path));
   CPicture picture(form_, {});
 
-  setenv("XDG_CONFIG_HOME", HostPath(home_.Path()).c_str(), 1);  // Qt's dialog keeps its settings there
   ScriptedDialogs dialogs;
   dialogs.Expect([](QDialog& dialog) { dialog.reject(); });
   EXPECT_FALSE(picture.LoadFromBitmapFile());
