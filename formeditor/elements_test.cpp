@@ -321,6 +321,7 @@ TEST_F(ElementsTest, PicturesAreLookedForWhereTheLastOneWas) {
     dialog.accept();
   });
   EXPECT_TRUE(picture.LoadFromBitmapFile());
+  QFileDialog().setDirectory(QDir::rootPath());  // what Qt itself remembers is gone when the editor ends
   dialogs.Expect([&](QDialog& dialog) {
     EXPECT_EQ(dynamic_cast<QFileDialog&>(dialog).directory(), QFileInfo(path).dir());
     dialog.reject();

@@ -8,12 +8,17 @@
 #include "formeditor/clipboard_values.h"
 #include "formeditor/form_units.h"
 #include "formeditor/picture_tiles.h"
+#include "formeditor/recent_forms.h"
 #include "platform/desktop/dialogs.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/settings.h"
 
 namespace lark {
 namespace {
 
 constexpr QSize kMinSize(4, 4);
+constexpr const char* kFolderSetting = "PictureFolder";
 
 }  // namespace
 
@@ -31,9 +36,13 @@ std::optional<QString> CPicture::AskBitmapFileName() {
   QFileDialog dialog;
   dialog.setFileMode(QFileDialog::ExistingFile);
   dialog.setNameFilters({"BitMap Files (*.bmp)", "All Files (*)"});
+  const std::string last =
+      ReadRegistryText(RegistryRoot::kCurrentUser, kEditorKey, kFolderSetting).value_or("");
+  if (FolderExists(last)) dialog.setDirectory(QString::fromStdString(HostPath(last)));
   if (RunDialog(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
   const QString path = dialog.selectedFiles().first();
-  dialog.setDirectory(QFileInfo(path).path());  // where the next one begins
+  WriteRegistryText(RegistryRoot::kCurrentUser, kEditorKey, kFolderSetting,
+                    PathFromHost(QFileInfo(path).path().toStdString()));
   return path;
 }
 
