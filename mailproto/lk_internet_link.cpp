@@ -1,5 +1,6 @@
 #include "mailproto/lk_internet_link.h"
 
+#include <cctype>
 #include <optional>
 #include <utility>
 
@@ -41,7 +42,7 @@ void BackgrounderCommand::SetErrorText(std::string_view text) {
   constexpr size_t kReadableLength = 1000;
   errorText_.clear();
   for (const char c : text.substr(0, kReadableLength)) {
-    const char shown = c == '\r' || c == '\n' ? ' ' : c;
+    const char shown = std::isspace(c) ? ' ' : c;
     if (shown != ' ' || !errorText_.ends_with(' ')) errorText_ += shown;
   }
   errorText_.StripChar(' ', kStripEnd);

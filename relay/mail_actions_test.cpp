@@ -243,7 +243,7 @@ TEST_F(MailActionsTest, ShowOnOneLineWhatTheServerSays) {
     std::string box;
   };
   const Case cases[] = {
-      {"RETR", "-we\n\n\n know you\r\n", "we know you"},
+      {"RETR", "-we\n\n\n know\t\tyou\r\n", "we know you"},
       {"PASS", "-ERR locked\n until noon\r\n", login + "\n\nlocked until noon"},
       {"PASS", "-ERR\r\n", login},
       {"PASS", "-ERR secret is no password\r\n", login},
