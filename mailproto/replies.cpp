@@ -62,7 +62,7 @@ Verdict Pop3FileResponse::TakeBody(std::string_view bytes) {
   }
   if (!IsEndOfBody(bytes)) return Verdict::kFromStart;
   state_ = State::kComplete;
-  return workFile_.Close() ? Verdict::kComplete : Verdict::kFailed;
+  return workFile_.Close() ? Verdict::kComplete : CutOff();
 }
 
 bool Pop3FileResponse::IsEndOfBody(std::string_view bytes) {

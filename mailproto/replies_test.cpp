@@ -101,6 +101,10 @@ TEST(Pop3FileResponse, IsCutOffWhenTheFileCantBeWrittenOrGetsTooLong) {
     EXPECT_EQ(response.Parse("\r\n.\r\n"), Verdict::kFailed);
   }
   EXPECT_EQ(home.Read("mail").size(), 100'000u);
+
+  Pop3FileResponse small(full);
+  EXPECT_EQ(small.Parse("+OK\r\n.\r\n"), Verdict::kFailed);
+  EXPECT_TRUE(small.IsCutOff());
 }
 
 TEST(SmtpStringResponse, EndsWithTheLineThatHasNoHyphenWhereverTheReplyIsCut) {
