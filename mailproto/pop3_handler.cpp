@@ -207,7 +207,7 @@ void Pop3Handler::Delete(int32_t number, const ZNString& id, Step step) {
 }
 
 void Pop3Handler::Retrieve(const Pop3MailListEntry* entry) {
-  const bool isForLater = entry && entry->hasBroken && hasDeleted_;
+  const bool isForLater = entry && entry->isFirstLate && hasDeleted_;
   outcome_.isUnfinished |= isForLater;
   if (!entry || isForLater) return Quit();
   if (!Prepare(*entry)) return QuitWithFileError();

@@ -349,6 +349,12 @@ TEST_F(Pop3Session, BringsTheOtherMailWhenOneFillsTheDisk) {
   EXPECT_TRUE(Run());
   EXPECT_EQ(Dialogue(), "UIDL LIST RETR 2 DELE 2 QUIT ");
   EXPECT_TRUE(outcome_.isUnfinished);
+
+  inbox_->result = DeliveryResult::kDiskFull;
+  EXPECT_FALSE(Run());
+  inbox_->result = DeliveryResult::kDelivered;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Dialogue(), "UIDL LIST RETR 1 DELE 1 RETR 2 DELE 2 QUIT ") << "all come when there is room again";
 }
 
 TEST_F(Pop3Session, LeavesAllMailOnTheServerWhenTheInboxIsNotOnTheDisk) {

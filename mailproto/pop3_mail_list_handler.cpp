@@ -210,10 +210,10 @@ void Pop3MailListHandler::PutBrokenLast() {
   if (brokenBefore.empty()) return;
   std::unordered_map<std::string, size_t> places;
   for (const LkDownloadItem& item : brokenBefore) places.emplace(item.id, places.size());
-  for (Pop3MailListEntry& entry : downloads_) entry.hasBroken = places.contains(entry.id);
-  const auto broken =
-      std::ranges::stable_partition(downloads_, std::logical_not(), &Pop3MailListEntry::hasBroken);
+  const auto broken = std::ranges::stable_partition(
+      downloads_, [&](const Pop3MailListEntry& entry) { return !places.contains(entry.id); });
   std::ranges::sort(broken, {}, [&](const Pop3MailListEntry& entry) { return places.at(entry.id); });
+  if (!broken.empty()) broken.front().isFirstLate = true;
 }
 
 const Pop3MailListEntry* Pop3MailListHandler::FirstDeletion() {

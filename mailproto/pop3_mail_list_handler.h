@@ -26,7 +26,7 @@ struct Pop3MailListEntry {
   int32_t size = 0;          // bytes; 0 for a message that was asked for
   bool isRequested = false;  // asked for by the user: fetched whole, whatever its size
   ZNString id;               // the server's identifier; empty when none was asked for
-  bool hasBroken = false;    // the last time, the connection broke or the disk was full
+  bool isFirstLate = false;  // the first of those that "LATER.DAT" puts last
 };
 
 // The step of a POP3 session that finds out which messages to fetch and which to delete. It runs UIDL and
