@@ -91,8 +91,8 @@ std::unique_ptr<QPEncoder> QPEncoder::QPEncoderForWord(std::unique_ptr<ByteStrea
       new QPEncoder(std::move(source), QuotedPrintable::kWord, WordBreak(charsetName)));
 }
 
-// The break holds the end of a word, the opening of the next one, and a fold of two characters. One of these
-// is kept free, because an escape may take a line beyond its limit by that much.
+// A word has at most 75 characters with its opening and end. The break holds these and a fold of two more.
+// One character is kept free, because an escape may take a line beyond its limit by that much.
 QPEncoder::QPEncoder(std::unique_ptr<ByteStream> source, QuotedPrintable form, std::string lineBreak)
     : ByteFilter(std::move(source)),
       form_(form),
@@ -150,7 +150,8 @@ void QPEncoder::EncodeStretch(OutputBlock& out) {
 
     // The last byte goes to the next line when its code is too long for this one.
     const bool fits = column_ == longestLine_ || columnBefore == 0;
-    to = BreakLine(breakAt ? breakAt : fits ? to : before, to);
+    char* const lineEnd = fits ? to : before;
+    to = BreakLine(breakAt ? std::min(breakAt, lineEnd) : lineEnd, to);
     breakAt = nullptr;
   }
   next_ = static_cast<size_t>(from - input_.data());

@@ -55,6 +55,10 @@ TEST(QuotedPrintable, EncodesHeaderWords) {
       << "part of a name, not of an address";
   EXPECT_EQ(EncodeWord(Repeated("\xE9", 20)), Repeated("=E9", 19) + "?=\r =?iso-8859-1?Q?=E9");
   EXPECT_EQ(EncodeWord(Repeated("\xE9", 19)), Repeated("=E9", 19)) << "no empty word behind a full one";
+  const std::string letters = Repeated("a", 55);
+  EXPECT_EQ(EncodeWord("." + letters + "\xE9!"),
+            ".?=\r =?iso-8859-1?Q?" + letters + "=E9?=\r =?iso-8859-1?Q?!")
+      << "a sign doesn't stay on a line that is full";
 }
 
 TEST(QuotedPrintable, DecodesWhatItCan) {
