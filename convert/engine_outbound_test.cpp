@@ -51,12 +51,16 @@ TEST_F(ConvertOutboundTest, IdentifiesAMessageThatHasNoIdentifier) {
   options_ = {};
   EXPECT_EQ(identifier(), first) << "a copy in another form";
   SetFileTimes(params_.desktopMessagePath, 0, 1000);
-  EXPECT_NE(identifier(), first) << "the same text, sent again";
+  const std::string later = identifier();
+  EXPECT_NE(later, first) << "the same text, sent again";
+  params_.desktopMessagePath = home_.Write("2.EML", home_.Read("1.EML"));
+  SetFileTimes(params_.desktopMessagePath, 0, 1000);
+  EXPECT_NE(identifier(), later) << "the same text in the same second, maybe with another file";
 
   constexpr size_t kRequestsAt = 225;
-  std::string unsend = home_.Read("1.EML");
+  std::string unsend = home_.Read("2.EML");
   unsend[kRequestsAt] = static_cast<char>(DirectoryRecord::kUnsend);
-  home_.Write("1.EML", unsend);
+  home_.Write("2.EML", unsend);
   EXPECT_EQ(identifier(), "");
   EXPECT_EQ(Sent().find("X-Unsend"), std::string::npos);
 }

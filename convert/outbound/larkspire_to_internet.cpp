@@ -14,6 +14,7 @@
 #include "convert/outbound/message_text.h"
 #include "convert/outbound/part_writing.h"
 #include "convert/outbound/rfc822_header.h"
+#include "platform/files.h"
 
 namespace lark {
 namespace {
@@ -49,12 +50,13 @@ OutboundOptions SendableOptions(OutboundOptions options) {
   return options;
 }
 
-// An identifier for a message without one: the same in all its copies and on a second try. Only the time of
-// the file may tell it from another message with the same text.
+// An identifier for a message without one: the same in all its copies and on a second try. Enclosures may be
+// large and aren't read for it, so the file's name and time tell it from others with the same text.
 std::string MakeMessageId(ReadLKRemote& reader, const VELLO_File& storedMessage) {
-  int64_t created = 0, written = 0;
-  storedMessage.GetDates(created, written);
-  return MD5DigestToText(reader.OpenNativeStream()->ReadToEnd() + std::to_string(written));
+  const auto file = GetFileInfo(storedMessage.GetName().View());
+  if (!file) throw mac_error(kMacFileNotFound);
+  return MD5DigestToText(reader.OpenNativeStream()->ReadToEnd() + file->name +
+                         std::to_string(file->lastWrite));
 }
 
 }  // namespace
