@@ -20,7 +20,7 @@ class BodyDocument {
   // Takes the text parts out of the tree. What stays there are files.
   BodyDocument(CMailPart& parts, uint8_t defaultCharset);
 
-  // The highest charset code of all text parts, at least the default one.
+  // The highest charset code of all text parts but foreign ones, at least the default one.
   uint8_t Charset() const { return charset_; }
   // Whether a part came as HTML or text/enriched.
   bool IsStyled() const { return isStyled_; }

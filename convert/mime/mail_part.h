@@ -73,8 +73,8 @@ class CMailPart {
   void DecodeLeaf(FileStream& body, uint8_t defaultCharset);
 
   // Offers every text leaf to the sink. What it refuses stays for CollectEnclosures, under a name of its own.
-  // The charset becomes the highest code that was met. The first message in the desktop client's own format
-  // goes to `desktopMessage`, and ends the search for text.
+  // The charset becomes the highest code that was met, but that of no foreign charset. The first message in
+  // the desktop client's own format goes to `desktopMessage`, and ends the search for text.
   void CollectBodyParts(TextToLkStyled& sink, uint8_t& bodyCharset,
                         std::unique_ptr<ByteStream>& desktopMessage);
 
