@@ -36,7 +36,7 @@ struct Letter {
 };
 
 const Letter kLetters[] = {
-    {"a Cyrillic part beside others",
+    {"a Cyrillic part beside others, and an address without its last bracket",
      R"(From: Ann <ann@x.org
 Subject: Hello
 MIME-Version: 1.0
