@@ -143,18 +143,22 @@ size_t HeaderSize(std::string_view text) {
   size_t blankLineEnd = 0;    // of the first one behind the last field
   bool isInText = false;      // which belongs to the body unless another field follows
   bool isUnfinished = false;  // some mailers forget to indent the parameters of a field
+  bool isBase64 = false;      // the body, which the rest of a broken field would garble
   for (size_t begin = size, end; begin < text.size(); begin = end) {
     end = std::min(text.find('\n', begin), text.size() - 1) + 1;
     const std::string_view line = text.substr(begin, end - begin);
     if (line.starts_with("--")) break;  // the fields behind it are those of a part
     const size_t last = line.find_last_not_of(" \t\r\n");
     const bool isBlank = last == std::string_view::npos;
+    const bool continuesField = isUnfinished || line[0] == ' ' || line[0] == '\t' ||
+                                (isBase64 && line.find_first_of(" .,-\"") != std::string_view::npos);
     if (IsFieldLine(line)) {
       isInText = false;
       blankLineEnd = 0;
+      isBase64 |= LowerCase(line).find("encoding: base64") != std::string::npos;
     } else if (isBlank) {
       if (blankLineEnd == 0) blankLineEnd = end;
-    } else if (line[0] != ' ' && line[0] != '\t' && !isUnfinished && !isInText) {
+    } else if (!continuesField && !isInText) {
       if (blankLineEnd > 0) return blankLineEnd;
       isInText = true;
     }
