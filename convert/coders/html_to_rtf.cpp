@@ -400,11 +400,12 @@ const HtmlReader::TagHandler HtmlReader::kTagHandlers[] = {
 };
 
 void HtmlReader::HandleTag(std::string_view tag) {
-  if (tag.ends_with('/')) tag.remove_suffix(1);  // "<BR/>"
-  if (tag.starts_with('!')) return;              // comments and declarations
+  const bool isClosed = tag.ends_with('/');  // "<BR/>"
+  if (isClosed) tag.remove_suffix(1);
+  if (tag.starts_with('!')) return;  // comments and declarations
   if (seeksWords_) {
     hasWords_ = IsSeen(tag);
-    if (MatchKeyword(tag, "TITLE")) return SkipElement("</TITLE");  // it isn't on the page
+    if (MatchKeyword(tag, "TITLE") && !isClosed) return SkipElement("</TITLE");  // it isn't on the page
   }
   for (const StyleTag& style : kStyleTags) {
     if (MatchKeyword(tag, style.name)) return body_.PutControl(style.control);

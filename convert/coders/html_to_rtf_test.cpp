@@ -44,8 +44,9 @@ TEST(HasHtmlWords, CountsAllThatAPageShows) {
     TextInput input{std::string(html)};
     EXPECT_FALSE(HasHtmlWords(input, 2)) << html;
   }
-  for (std::string_view html : {"<p>x", "&eacute;", "< ", "<img src=a>", "<A HREF=a></A>", "<hr/>", "<input>",
-                                "<body background=a>", "<td style=\"background: red\">"}) {
+  for (std::string_view html :
+       {"<p>x", "<title/>x", "&eacute;", "< ", "<img src=a>", "<A HREF=a></A>", "<hr/>", "<input>",
+        "<body background=a>", "<td style=\"background: red\">"}) {
     TextInput input(std::string(html) + "rest");
     EXPECT_TRUE(HasHtmlWords(input, 2)) << html;
     EXPECT_NE(input.Rest(), "") << html;
