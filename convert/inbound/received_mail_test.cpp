@@ -483,6 +483,22 @@ PDF
 --b--
 )",
      "a <a@x.org>\nOrder\n[Thank you]\norder.pdf [PDF]\n"},
+    {"text that doesn't declare its type before a file without a name",
+     R"(From: a@x.org
+Subject: Scans
+MIME-Version: 1.0
+Content-Type: multipart/alternative; boundary=b
+
+--b
+
+Here they are
+--b
+Content-Type: application/zip
+
+ZIP
+--b--
+)",
+     "a <a@x.org>\nScans\n[Here they are]\napplication1 [ZIP]\n"},
     {"an invitation behind the text, and one that is all there is",
      R"(From: a@x.org
 Subject: Booking

@@ -78,6 +78,8 @@ bool IsBlank(const CMailPart& form) {
   return isBlank;
 }
 
+bool HasWords(const CMailPart& part) { return HoldsText(part) && !IsBlank(part); }
+
 // Some mailers put files among the alternatives of the text, and some give the text a name. A form of the
 // text that only programs read has no name, and neither have some documents.
 bool IsFileAmongAlternatives(const CMailPart& part) {
@@ -188,7 +190,7 @@ void PartTreeReader::ReadContentFields(CMailPart& part, const MailHeader& header
 // False when the body has no parts.
 bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const size_t level = boundaries_.size();
-  std::unique_ptr<CMailPart> choice;
+  std::unique_ptr<CMailPart> choice, undeclaredText;
   Parts others;
   FindDelimiter();
   while (delimiter_.level == level && delimiter_.morePartsFollow) {
@@ -196,12 +198,15 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
     if (isAlternative && !IsFileAmongAlternatives(*child)) {
       auto unchosen = ChooseAlternative(choice, std::move(child));
       if (unchosen) TakeFiles(*unchosen, others);
+      if (unchosen && unchosen->type.empty() && HasWords(*unchosen)) undeclaredText = std::move(unchosen);
     } else {
       others.push_back(std::move(child));
     }
   }
   // The chosen form is the text, even where a mailer gives names to all of them.
   if (choice && choice->type == "text") choice->role = PartRole::kText;
+  // Text that doesn't declare its type gives way even to an empty page or a file without a name.
+  if (undeclaredText && !HasWords(*choice)) others.push_back(std::move(undeclaredText));
   if (choice && others.empty()) {
     part = std::move(*choice);
     return true;
@@ -209,8 +214,8 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   const bool hasText =
       choice || std::ranges::any_of(others, [](const auto& other) { return IsMessageText(*other); });
   if (choice) part.AddChild(std::move(choice));
-  const auto hasWords = [](const auto& other) { return HoldsText(*other) && !IsBlank(*other); };
-  const bool isReport = part.Is("multipart", "report") && std::ranges::any_of(others, hasWords);
+  const bool isReport = part.Is("multipart", "report") &&
+                        std::ranges::any_of(others, [](const auto& other) { return HasWords(*other); });
   for (auto& other : others) {
     if (hasText && other->Is("text", "calendar")) other->role = PartRole::kFile;
     if (isReport && other->enclosesFiles) other->role = PartRole::kFile;  // the mail that came back
