@@ -92,7 +92,8 @@ DirectoryRecord InternetToLarkspire::ConvertDecoded() {
 
   BodyDocument body(parts, defaultCharset_);
   bodyCharset_ = body.Charset();
-  hasNativeCopy_ = body.NativeMessage() && !parts.Is("application", "larkspire");
+  const bool cameAlone = parts.depth == 0 && parts.Is("application", "larkspire");
+  hasNativeCopy_ = body.NativeMessage() && !cameAlone;
   const MessageEnvelope envelope = BuildEnvelope(
       *header,
       {.isNative = body.NativeMessage() != nullptr, .isStyled = htmlText != nullptr || body.IsStyled()});
