@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -115,6 +116,7 @@ class CMailPart {
   bool isPictureOfText = false;  // HTML beside it may show it
   bool mayBeCopy = false;        // of another file of the message
   bool enclosesFiles = false;    // a message that shows as text, but came with files
+  std::optional<bool> isBlank;   // for the reader, so that it searches a text for words only once
   std::unique_ptr<ByteStream> decodedStream;
   std::vector<std::unique_ptr<CMailPart>> children;
 

@@ -55,30 +55,35 @@ bool HoldsText(const CMailPart& part) {
   return std::ranges::any_of(part.children, [](const auto& child) { return HoldsText(*child); });
 }
 
+bool IsBlankText(const CMailPart& text) {
+  bool isBlank = true;
+  if (text.subtype == "html") {
+    uint8_t charset = text.charset;
+    const auto page = ReadAsLatin1(std::make_unique<BorrowedStream>(*text.decodedStream), charset);
+    VELLO_File noOutput;
+    VelloConvertorStream input(*page, noOutput);
+    isBlank = !HasHtmlWords(input, charset);
+  }
+  for (std::string_view block; isBlank && !(block = text.decodedStream->TakeBlock()).empty();) {
+    isBlank = block.find_first_not_of(" \t\r\n") == std::string_view::npos;
+  }
+  text.decodedStream->Reset();
+  return isBlank;
+}
+
 // Whether nobody would see anything in a form of the text.
-bool IsBlank(const CMailPart& form) {
+bool IsBlank(CMailPart& form) {
   if (form.type == "multipart") {
     return std::ranges::all_of(form.children, [](const auto& child) {
       return IsBlank(*child) || !(HoldsText(*child) || child->isPictureOfText);
     });
   }
   if (!(form.type.empty() || form.type == "text") || !form.decodedStream) return false;
-  bool isBlank = true;
-  if (form.subtype == "html") {
-    uint8_t charset = form.charset;
-    const auto page = ReadAsLatin1(std::make_unique<BorrowedStream>(*form.decodedStream), charset);
-    VELLO_File noOutput;
-    VelloConvertorStream input(*page, noOutput);
-    isBlank = !HasHtmlWords(input, charset);
-  }
-  for (std::string_view block; isBlank && !(block = form.decodedStream->TakeBlock()).empty();) {
-    isBlank = block.find_first_not_of(" \t\r\n") == std::string_view::npos;
-  }
-  form.decodedStream->Reset();
-  return isBlank;
+  if (!form.isBlank) form.isBlank = IsBlankText(form);
+  return *form.isBlank;
 }
 
-bool HasWords(const CMailPart& part) { return HoldsText(part) && !IsBlank(part); }
+bool HasWords(CMailPart& part) { return HoldsText(part) && !IsBlank(part); }
 
 // Some mailers put files among the alternatives of the text, and some give the text a name. A form of the
 // text that only programs read has no name, and neither have some documents.
