@@ -65,7 +65,7 @@ DirectoryRecord InternetToLarkspire::Convert() {
   }
   output_.SetSize(0);
   output_.Seek(SeekFrom::kStart, 0);
-  if (hasNativeCopy_) {  // it is damaged, but what came beside it is good
+  if (hasNativeCopy_ && !ignoresNativeCopy_) {  // it is damaged, but what came beside it is good
     ignoresNativeCopy_ = true;
     isWriting_ = false;
     input_.Reset();

@@ -141,11 +141,13 @@ TEST(InternetToLarkspire, ShowsWhatCameBesideADamagedCopyInTheClientsOwnForm) {
   EXPECT_EQ(reader.EnclosureCount(), 2);
   EXPECT_EQ(mail.Enclosure(2), "data");
 
-  InboundMail alternatives(
-      "Subject: x\nMIME-Version: 1.0\nContent-Type: multipart/alternative; boundary=b\n\n"
-      "--b\nContent-Type: text/plain\n\nHi\n--b\nContent-Type: application/larkspire\n\n" +
-      std::string(400, '~') + "\n--b--\n");
-  EXPECT_EQ(alternatives.Convert().Body(), "Hi");
+  for (const std::string kind : {"alternative", "digest"}) {
+    InboundMail parts("Subject: x\nMIME-Version: 1.0\nContent-Type: multipart/" + kind +
+                      "; boundary=b\n\n--b\nContent-Type: text/plain\n\nHi\n"
+                      "--b\nContent-Type: application/larkspire\n\n" +
+                      std::string(400, '~') + "\n--b--\n");
+    EXPECT_EQ(parts.Convert().Body(), "Hi") << kind;
+  }
 
   // Of a large mail the header may come alone.
   InboundMail start("Subject: x\nMIME-Version: 1.0\nContent-Type: application/larkspire\n\n");

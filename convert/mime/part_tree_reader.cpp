@@ -157,7 +157,7 @@ void PartTreeReader::ReadEntity(CMailPart& part, const MailHeader& header) {
 void PartTreeReader::SplitDigest(CMailPart& part, const std::string& boundary, int64_t start) {
   if (boundary.empty() || enclosing_ == kMaxMessageDepth) return;
   const auto body = message_.MakeSubStream(start, part.bodyLength);
-  PartTreeReader reader(*body, textPart_, enclosing_ + 1);
+  PartTreeReader reader(*body, textPart_, enclosing_ + 1, ignoresNativeCopy_);
   reader.boundaries_ = {boundary};
   reader.partCount_ = partCount_;
   CMailPart digest(part.depth);
