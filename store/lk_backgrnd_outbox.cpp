@@ -39,6 +39,9 @@ bool HasRefusedRecipients(const FileSpec& addressFile) {
   return LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists();
 }
 
+// A refusal would end the message: the server is to repeat it when nobody waits any more.
+void ForgetRefusals(const FileSpec& addressFile) { DeleteFileSpec(WithExtension(addressFile, ".ERR")); }
+
 bool WantTheSameForm(const MailUser& a, const MailUser& b) {
   return a.options == b.options && a.outboundFlags.enclosureFlag == b.outboundFlags.enclosureFlag &&
          a.outboundFlags.dispositionNotificationFlag == b.outboundFlags.dispositionNotificationFlag;
@@ -143,8 +146,9 @@ void LkBackgrndOutbox::FinishInterrupted() {
     const DirectoryRecord sentRecord(*text);
     const FileSpec addressFile(account_->outboxFolder + note.GetName() + ".ADR");
     if (LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath())) {
-      if (sentRecord.GetState() == DirectoryRecord::kInUse &&
-          !MoveToSentMail(addressFile, sentRecord, false)) {
+      if (sentRecord.GetState() != DirectoryRecord::kInUse) {
+        if (addressFile.Exists()) ForgetRefusals(addressFile);
+      } else if (!MoveToSentMail(addressFile, sentRecord, false)) {
         continue;
       }
       if (!LkMailMessageSemaphore::Release(addressFile.GetFullPath())) continue;
@@ -309,7 +313,7 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   if (HasRefusedRecipients(addressFile_) && Count(SendState::kPutOff) == 0) {
     DeleteFileSpec(addressFile_);  // the message stays for the user, and is offered no more
   } else if (!IsEverybodyServed()) {
-    ForgetRefusals();
+    ForgetRefusals(addressFile_);
     putOff_.push_back(addressFile_.GetFullPath());
   } else if (isSent && !FileSentMessage()) {
     if (FileExists(message.storedFile)) message.notFiled = message.subject;
@@ -317,9 +321,6 @@ void LkBackgrndOutbox::BookMessage(SmtpMessage& message) {
   }
   LetGo();
 }
-
-// A refusal would end the message: the server is to repeat it when nobody waits any more.
-void LkBackgrndOutbox::ForgetRefusals() const { DeleteFileSpec(WithExtension(addressFile_, ".ERR")); }
 
 // False when something remains to be done; the lock and the note must stay then.
 bool LkBackgrndOutbox::FileSentMessage() {
@@ -379,7 +380,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
   BookGroup(message);
   const bool isRefused = Count(SendState::kNotSent) == 0 && HasRefusedRecipients(addressFile_);
   if (isRefused || IsEverybodyServed()) return BookMessage(message);
-  ForgetRefusals();
+  ForgetRefusals(addressFile_);
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();
   std::erase_if(givenUp_, [&](const std::string& each) { return each == path || !FileExists(each); });

@@ -118,7 +118,6 @@ class LkBackgrndOutbox {
   void BookGroup(const SmtpMessage& message);
   void KeepRemainingRecipients() const;
   void BookMessage(SmtpMessage& message);
-  void ForgetRefusals() const;
   bool FileSentMessage();
   bool MoveToSentMail(const FileSpec& addressFile, DirectoryRecord sentRecord, bool isFirstTry);
   void LetGo();

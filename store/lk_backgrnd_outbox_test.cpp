@@ -427,6 +427,19 @@ TEST(OutboxThatIsKilled, LosesNoMessageAndForgetsNone) {
   EXPECT_GT(step, 10);
 }
 
+TEST(OutboxThatIsKilled, OffersAMessageToAllAlthoughSomebodyWasRefusedBefore) {
+  bool isKilled = true;
+  for (int step = 0; isKilled; step++) {
+    SCOPED_TRACE(step);
+    Outbox outbox;
+    outbox.AddMessage("1", "aB");
+    isKilled = KillBeforeChange(step, [&] { outbox.SendAll("a"); });
+    outbox.outbox.FinishInterrupted();
+    outbox.SendAll("a");
+    EXPECT_EQ(outbox.Files("OutBox\\1.???"), (Names{"1.EML", "1.ERR"}));
+  }
+}
+
 }  // namespace
 
 }  // namespace lark
