@@ -292,9 +292,11 @@ void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   for (Recipient& recipient : tried) recipient.state = message.status;
   group_ = group_.subspan(tried.size());
   if (group_.empty()) DeleteFilePath(message.file);  // first: the list may need its room on the disk
-  if (message.status != SendState::kSent) return;
-  for (const size_t place : message.putOff) tried[place].state = SendState::kPutOff;
-  if (!IsEverybodyServed()) KeepRemainingRecipients();
+  if (message.status == SendState::kSent) {
+    for (const size_t place : message.putOff) tried[place].state = SendState::kPutOff;
+  }
+  // Also after a group that wasn't sent: the disk may have refused the list before.
+  if (Count(SendState::kSent) > 0 && !IsEverybodyServed()) KeepRemainingRecipients();
 }
 
 // Whatever happens to the message from here on, those who have it don't get it again.

@@ -203,6 +203,15 @@ TEST_F(OutboxTest, LeavesTheRoomOfASentCopyToTheListOfThoseWhoWait) {
   EXPECT_EQ(copies, Names{});
 }
 
+TEST_F(OutboxTest, WritesTheListOfThoseWhoWaitLaterWhenItCouldNotBeWritten) {
+  AddMessage("1", "aB");
+  const auto writesList = [lists = 0](const PendingCall& call) mutable {
+    return call.Is({SYS_write}) && call.Path().find("/OutBox/1") != std::string::npos && lists++ == 0;
+  };
+  EXPECT_TRUE(InterruptAt(writesList, ENOSPC, [&] { SendAll("", "B"); }));
+  EXPECT_EQ(SendAll(), "B ");
+}
+
 TEST_F(OutboxTest, ARefusalEndsTheMessageForThoseWhoWerePutOffWithIt) {
   AddMessage("1", "abc");
   EXPECT_EQ(SendAll("c", "a"), "abc ");
