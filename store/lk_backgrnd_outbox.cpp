@@ -129,7 +129,9 @@ bool LkBadAddressFile::AppendEntry(ZnFile& file, std::string_view address, std::
   if (!file.Open(kOpenWrite | kOpenAppend)) return false;
   file << OnOneLine(address) << '\t' << OnOneLine(reply) << std::endl;
   const bool isWritten = file.good();
-  return file.Close() && isWritten;
+  if (file.Close() && isWritten) return true;
+  if (ReadWholeFile(file.GetFullPath()) == "") DeleteFileSpec(file);  // an empty list would end the message
+  return false;
 }
 
 bool LkBackgrndOutbox::MessageFileExists() const {

@@ -55,6 +55,16 @@ TEST(LkBadAddressFile, HoldsALineForEachRefusedRecipient) {
   EXPECT_FALSE(LkBadAddressFile::AppendEntry(nowhere, "a@b", ""));
 }
 
+TEST(LkBadAddressFile, DoesNotExistWhenTheDiskHasNoRoomForALine) {
+  TemporaryHome home;
+  const auto writes = [](const PendingCall& call) { return call.Is({SYS_write}) && call.IsInHome(); };
+  EXPECT_TRUE(InterruptAt(writes, ENOSPC, [&] {
+    ZnFile file(home.Path("1.ERR"));
+    LkBadAddressFile::AppendEntry(file, "a@b", "no");
+  }));
+  EXPECT_FALSE(FileExists(home.Path("1.ERR")));
+}
+
 using Names = std::vector<std::string>;
 
 struct Outbox : MailFolders {
