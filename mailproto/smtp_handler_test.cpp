@@ -110,13 +110,16 @@ TEST_F(SmtpSession, SendsEachMessageToItsRecipients) {
   outbox_.messages.clear();
   AddMessage("1", {"a@x", "b@192.0.2.1", "c@[192.0.2.1]", "d"}, text);
   AddMessage("2", {"e@y"});
+  AddMessage("3", {});
   EXPECT_TRUE(Run());
   EXPECT_EQ(heard_,
             "HELO me\r\nMAIL FROM:<s@h>\r\nRCPT TO:<a@x>\r\nRCPT TO:<b@[192.0.2.1]>\r\n"
             "RCPT TO:<c@[192.0.2.1]>\r\nRCPT TO:<d>\r\nDATA\r\n" +
-                text + "\r\n.\r\nMAIL FROM:<s@h>\r\nRCPT TO:<e@y>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n");
-  EXPECT_EQ(outbox_.outcomes, (std::vector<SendState>{SendState::kSent, SendState::kSent}));
-  EXPECT_EQ(status_.posts, "4,0,0 7,1,0 7,2,0 6,0,0 ");
+                text +
+                "\r\n.\r\nMAIL FROM:<s@h>\r\nRCPT TO:<e@y>\r\nDATA\r\nhello\r\n\r\n.\r\n"
+                "MAIL FROM:<s@h>\r\nDATA\r\nhello\r\n\r\n.\r\nQUIT\r\n");
+  EXPECT_EQ(outbox_.outcomes, std::vector<SendState>(3, SendState::kSent));
+  EXPECT_EQ(status_.posts, "4,0,0 7,1,0 7,2,0 7,3,0 6,0,0 ");
   EXPECT_EQ(status_.icons, (std::vector<uint16_t>{3015, 3016}));
 }
 

@@ -92,8 +92,7 @@ void SmtpSendMailCommand::Step() {
 
 void SmtpSendMailCommand::NextRecipient() {
   if (recipientCount_ == message_.recipients.size()) {
-    if (message_.putOff.size() == recipientCount_) message_.status = SendState::kPutOff;
-    if (message_.status != SendState::kNotSent) return Reset();
+    if (message_.status == SendState::kRefused) return Reset();
     next_ = Next::kUpload;
     return IssueCommand(std::make_unique<SmtpSendCommand>("DATA"));
   }
@@ -147,6 +146,7 @@ SmtpRefusal SmtpSendMailCommand::PutOffRecipient() {
     return {SmtpRefusal::kOthers};
   }
   message_.putOff.push_back(place);
+  if (message_.putOff.size() == message_.recipients.size()) return PutOff();
   NextRecipient();
   return {SmtpRefusal::kForNow};
 }
