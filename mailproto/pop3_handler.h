@@ -33,8 +33,8 @@ struct Pop3Outcome {
   bool loggedIn = false;
   bool retrieved = false;  // at least one message has come
   bool hasUrgentMail = false;
-  // Mail is left at which a connection broke before. It needs a session of its own, which may break as well:
-  // a server deletes nothing in a session that breaks.
+  // Mail is left that failed to come before. It needs a session of its own, which may break: a server deletes
+  // nothing in a session that breaks.
   bool isUnfinished = false;
 };
 
