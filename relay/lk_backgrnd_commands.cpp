@@ -159,7 +159,7 @@ void LkBackgrnd::SendMailNow() {
 }
 
 void LkBackgrnd::SendPendingMail() {
-  platformData_.SetHangUp(true);
+  platformData_.SetHangUp((deferred_ & kDeferredCheck) == 0);  // a check that was put off comes next
   platformData_.SetDialUp(true);
   RunOnline([this] { actions_.SendAllMail(); });
 }

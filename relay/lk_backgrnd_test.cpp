@@ -550,6 +550,25 @@ TEST_F(RelayTest, ChecksAndSendsWhatTheClientPickedOverOneLine) {
   EXPECT_EQ(smtpOfOther.Connections(), 0);
 }
 
+TEST_F(RelayTest, KeepsTheLineForAllThatATransferHasPutOff) {
+  const Exchange exchange;
+  UseDialUp();
+  ann_.system.workOnline = false;
+  std::promise<void> mayGoOn;
+  const ScriptedServer pop(HeldPop3Server(mayGoOn));
+  account_.popPort = static_cast<int16_t>(pop.Port());
+  Run([&](DesktopClient& client) {
+    client.Tell(RelayCommand::kCheckMail);
+    EXPECT_TRUE(client.WaitUntil([&] { return pop.Connections() == 1; }, kPatience));
+    client.Ask(RelayCommand::kCheckAndSend);
+    mayGoOn.set_value();
+    EXPECT_TRUE(WaitUntilIdle(client));
+    EXPECT_FALSE(exchange.isUp);
+  });
+  EXPECT_EQ(pop.Connections(), 2);
+  EXPECT_EQ(exchange.calls, 1);
+}
+
 // The program that HangsUpWhenItIsEndedWithinACall watches.
 TEST_F(RelayTest, DISABLED_EndsWithinACall) {
   std::atomic<bool> isEnding = false;
