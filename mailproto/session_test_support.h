@@ -130,11 +130,12 @@ class OutboxStandIn : public OutgoingMail {
   bool MessageFileExists() override { return !messages.empty(); }
   OutgoingResult BeginOutboxScan(SmtpMessage& message) override { return Offer(message); }
   OutgoingResult FetchNextOutgoing(SmtpMessage& message) override {
-    if (whileFetching) whileFetching();
     outcomes.push_back(message.status);
     recipients = message.recipients;
     putOff = message.putOff;
     message.status = SendState::kBooked;
+    if (whileFetching) whileFetching();
+    if (message.status != SendState::kBooked) outcomes.push_back(message.status);  // the next has it
     return Offer(message);
   }
   void ReleaseOutgoing(SmtpMessage& message) override {

@@ -84,8 +84,9 @@ void SmtpEOFCommand::Send(LkInternetLink& link) {
 }
 
 Verdict SmtpEOFCommand::EvaluateReply(CsDataBlock& block) {
+  const bool wasDone = IsDone();  // then the outbox may have put the next message in the place of this one
   const Verdict verdict = SmtpCommand::EvaluateReply(block);
-  if (IsDone() && IsPending()) message_.status = SendState::kSent;
+  if (!wasDone && IsDone() && IsPending()) message_.status = SendState::kSent;
   return verdict;
 }
 

@@ -324,6 +324,8 @@ TEST_F(SmtpSession, KeepsTheNextMessageWhenTheServerHasLostPatience) {
   };
   EXPECT_FALSE(Run({{".", [](ServerTalk& talk) {
                        talk.Say("250 taken\r\n");
+                       talk.Pause(std::chrono::milliseconds(50));
+                       talk.Say("421 too slow\r\n");
                        talk.Close();
                      }}}));
   EXPECT_EQ(outbox_.outcomes, std::vector<SendState>{SendState::kSent});
