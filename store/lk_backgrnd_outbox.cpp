@@ -39,8 +39,12 @@ bool HasRefusedRecipients(const FileSpec& addressFile) {
   return LkBadAddressFile(addressFile.GetFullPath(), ".ERR").Exists();
 }
 
-// A refusal would end the message: the server is to repeat it when nobody waits any more.
-void ForgetRefusals(const FileSpec& addressFile) { DeleteFileSpec(WithExtension(addressFile, ".ERR")); }
+// A refusal would end the message: the server is to repeat it when nobody waits any more. False when somebody
+// reads the file of refusals, and it stays.
+bool ForgetRefusals(const FileSpec& addressFile) {
+  DeleteFileSpec(WithExtension(addressFile, ".ERR"));
+  return !HasRefusedRecipients(addressFile);
+}
 
 bool WantTheSameForm(const MailUser& a, const MailUser& b) {
   return a.options == b.options && a.outboundFlags.enclosureFlag == b.outboundFlags.enclosureFlag &&
@@ -147,12 +151,10 @@ void LkBackgrndOutbox::FinishInterrupted() {
     if (!text) continue;  // it may say that the server has the message
     const DirectoryRecord sentRecord(*text);
     const FileSpec addressFile(account_->outboxFolder + note.GetName() + ".ADR");
+    const bool isSent = sentRecord.GetState() == DirectoryRecord::kInUse;
+    if (!isSent && addressFile.Exists() && !ForgetRefusals(addressFile)) continue;
     if (LkMailMessageSemaphore::IsLocked(addressFile.GetFullPath())) {
-      if (sentRecord.GetState() != DirectoryRecord::kInUse) {
-        if (addressFile.Exists()) ForgetRefusals(addressFile);
-      } else if (!MoveToSentMail(addressFile, sentRecord, false)) {
-        continue;
-      }
+      if (isSent && !MoveToSentMail(addressFile, sentRecord, false)) continue;
       if (!LkMailMessageSemaphore::Release(addressFile.GetFullPath())) continue;
     }
     const std::string workFile = text->substr(std::min(text->size(), DirectoryRecord::kSize));
@@ -397,7 +399,10 @@ void LkBackgrndOutbox::LetGo() {
   recipients_.clear();
   group_ = {};
   DeleteFileSpec(workFile_);
-  if (lock_.Release() && !workFile_.Exists()) DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
+  const bool isRefusalLeft = addressFile_.Exists() && HasRefusedRecipients(addressFile_);
+  if (lock_.Release() && !workFile_.Exists() && !isRefusalLeft) {
+    DeleteFileSpec(NoteOn(addressFile_, account_->workFolder));
+  }
 }
 
 }  // namespace lark

@@ -372,6 +372,16 @@ TEST_F(OutboxTest, RemembersALockThatCannotBeRemoved) {
   EXPECT_EQ(SendAll(), "a ");
 }
 
+TEST_F(OutboxTest, RemembersARefusalThatCannotBeForgotten) {
+  AddMessage("1", "aB");
+  const auto forgets = [](const PendingCall& call) {
+    return call.Is({SYS_unlink}) && call.Path().ends_with("/1.ERR");
+  };
+  EXPECT_TRUE(InterruptAt(forgets, EACCES, [&] { SendAll("a", "B"); }));
+  outbox.FinishInterrupted();
+  EXPECT_EQ(SendAll("a"), "a B ") << "somebody waits";
+}
+
 // Without a note the next run would take the lock for another one's.
 TEST_F(OutboxTest, LocksNoMessageWithoutANote) {
   AddMessage("1", "a");
