@@ -383,6 +383,7 @@ void LkBackgrndOutbox::FlagRefusedMessage(const SmtpMessage& message) {
 
 void LkBackgrndOutbox::Release(SmtpMessage& message) {
   if (!lock_.IsHeld()) return;
+  DeleteFileSpec(workFile_);  // also when more of the group wait: the list may need its room
   BookGroup(message);
   const bool isRefused = Count(SendState::kNotSent) == 0 && HasRefusedRecipients(addressFile_);
   if (isRefused || IsEverybodyServed()) return BookMessage(message);

@@ -201,16 +201,28 @@ TEST_F(OutboxTest, KeepsThoseWhoArePutOffAsTheClientWroteThem) {
 
 // Without the list those who have the message would get it again.
 TEST_F(OutboxTest, LeavesTheRoomOfASentCopyToTheListOfThoseWhoWait) {
-  AddMessage("1", "ab");
-  std::optional<Names> copies;
-  const auto look = [&](const PendingCall& call) {
-    if (call.Is({SYS_write}) && call.Path().find("/OutBox/1") != std::string::npos) {
-      copies = Files("BckgWork\\*.QIM");
-    }
-    return false;
-  };
-  InterruptAt(look, EIO, [&] { SendAll("", "b"); });
-  EXPECT_EQ(copies, Names{});
+  const std::function<void()> sessions[] = {[&] { SendAll("", "b"); },
+                                            [&] {  // breaks off within a group that is taken one by one
+                                              SmtpMessage message;
+                                              outbox.Begin(message);
+                                              message.recipients.resize(1);
+                                              message.status = SendState::kSent;
+                                              outbox.Next(message);
+                                              message.recipients.resize(1);
+                                              outbox.Release(message);
+                                            }};
+  for (const auto& session : sessions) {
+    AddMessage("1", "abc");
+    std::optional<Names> copies;
+    const auto look = [&](const PendingCall& call) {
+      if (call.Is({SYS_write}) && call.Path().find("/OutBox/1") != std::string::npos) {
+        copies = Files("BckgWork\\*.QIM");
+      }
+      return false;
+    };
+    InterruptAt(look, EIO, session);
+    EXPECT_EQ(copies, Names{});
+  }
 }
 
 TEST_F(OutboxTest, WritesTheListOfThoseWhoWaitLaterWhenItCouldNotBeWritten) {
