@@ -303,12 +303,17 @@ void LkBackgrndOutbox::BookGroup(const SmtpMessage& message) {
   if (Count(SendState::kSent) > 0 && !IsEverybodyServed()) KeepRemainingRecipients();
 }
 
-// Whatever happens to the message from here on, those who have it don't get it again.
+// Whatever happens to the message from here on, those who have it don't get it again. Those whom the server
+// refuses come last, since it may end each session at them.
 void LkBackgrndOutbox::KeepRemainingRecipients() const {
   if (!addressFile_.Exists()) return;  // the client has deleted the message
   TaggedValue remaining = TaggedValue::MakeList(recipientList_.TypeCode());
-  for (size_t i = 0; i < recipients_.size(); i++) {
-    if (recipients_[i].state != SendState::kSent) remaining.AppendItem(recipientList_.GetItem(i));
+  for (const bool isRefused : {false, true}) {
+    for (size_t i = 0; i < recipients_.size(); i++) {
+      const SendState state = recipients_[i].state;
+      if (state == SendState::kSent || (state == SendState::kRefused) != isRefused) continue;
+      remaining.AppendItem(recipientList_.GetItem(i));
+    }
   }
   WriteWholeFile(addressFile_.GetFullPath(), remaining.Data());
 }
@@ -387,6 +392,7 @@ void LkBackgrndOutbox::Release(SmtpMessage& message) {
   BookGroup(message);
   const bool isRefused = Count(SendState::kNotSent) == 0 && HasRefusedRecipients(addressFile_);
   if (isRefused || IsEverybodyServed()) return BookMessage(message);
+  if (Count(SendState::kRefused) > 0) KeepRemainingRecipients();
   ForgetRefusals(addressFile_);
   // In later sessions it comes last.
   const std::string path = addressFile_.GetFullPath();

@@ -261,7 +261,7 @@ TEST_F(OutboxTest, ARefusalEndsNoMessageThatDidNotReachEverybody) {
   message.status = SendState::kRefused;
   ASSERT_EQ(outbox.Next(message), OutgoingResult::kReady);
   outbox.Release(message);  // the connection has broken
-  EXPECT_EQ(SendAll("a"), "a B ");
+  EXPECT_EQ(SendAll("a"), "B a ") << "the server may end each session at a";
   EXPECT_EQ(Files("OutBox\\*"), (Names{"1.EML", "1.ERR", "DFile"}));
 }
 
