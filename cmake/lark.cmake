@@ -27,6 +27,8 @@ if(LARK_TESTS)
   include(GoogleTest)
   find_package(GTest REQUIRED)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # Clang's check of dynamic types ends the processes that tests interrupt.
+  add_compile_options($<$<CXX_COMPILER_ID:Clang>:-fno-sanitize=vptr>)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
