@@ -502,10 +502,7 @@ TEST_F(RelayTest, DialsOnceForAllAccounts) {
   account_.smtpPort = static_cast<int16_t>(smtp.Port());
   AddAccount();
   ann_.Save();
-  for (const int32_t account : {0, 7}) {
-    PutIntoOutbox(ann_.MailFolder("Outbox", account),
-                  {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
-  }
+  for (const int32_t account : {0, 7}) WriteToBob(account);
   ScriptedBoxes boxes;
   boxes.Expect("", kAnswerOk);
   Run([&](DesktopClient& client) {
@@ -533,10 +530,7 @@ TEST_F(RelayTest, ChecksAndSendsWhatTheClientPickedOverOneLine) {
   picked.popPort = static_cast<int16_t>(pop.Port());
   picked.smtpPort = static_cast<int16_t>(smtp.Port());
   ann_.Save();
-  for (const int32_t account : {0, 7}) {
-    PutIntoOutbox(ann_.MailFolder("Outbox", account),
-                  {.sender = {"Ann", "ann@lark.example"}, .recipients = {{"Bob", "bob@lark.example"}}});
-  }
+  for (const int32_t account : {0, 7}) WriteToBob(account);
   ScriptedBoxes boxes;
   boxes.Expect("not now", kAnswerOk);
   Run([&](DesktopClient& client) {

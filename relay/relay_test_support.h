@@ -62,12 +62,12 @@ class RelayTest : public testing::Test {
     return other;
   }
 
-  // Leaves a message in ann's outbox.
-  void WriteToBob() const {
-    PutIntoOutbox(ann_.MailFolder("Outbox"), {.sender = {"Ann", "ann@lark.example"},
-                                              .recipients = {{"Bob", "bob@lark.example"}},
-                                              .subject = "Yes",
-                                              .text = "At noon."});
+  // Leaves a message in ann's outbox, or in that of a further account.
+  void WriteToBob(int32_t account = 0) const {
+    PutIntoOutbox(ann_.MailFolder("Outbox", account), {.sender = {"Ann", "ann@lark.example"},
+                                                       .recipients = {{"Bob", "bob@lark.example"}},
+                                                       .subject = "Yes",
+                                                       .text = "At noon."});
   }
 
   // Over a line that is hung up after each transfer.
