@@ -122,7 +122,7 @@ TEST_F(CLkTickerDlgTest, StaysHiddenWhileNothingIsNew) {
 TEST_F(CLkTickerDlgTest, OpensItsMenuWhereTheMouseIs) {
   Open();
   const QPoint corner(100, 200);  // which Qt doesn't always know
-  const QPoint button(5, 5);
+  const QPoint button(5, ticker_->height() / 2);
   QMouseEvent press(QEvent::MouseButtonPress, button, corner + button, Qt::LeftButton, Qt::LeftButton,
                     Qt::NoModifier);
   QApplication::sendEvent(&*ticker_, &press);

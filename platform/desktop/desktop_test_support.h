@@ -24,6 +24,8 @@ inline QApplication& OffscreenApplication(const std::string& platform = "offscre
   static QApplication* application = [&] {
     setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
     unsetenv("QT_SCALE_FACTOR");  // tests count pixels
+    unsetenv("QT_SCREEN_SCALE_FACTORS");
+    unsetenv("QT_FONT_DPI");
     return new QApplication(count, arguments);
   }();
   return *application;
