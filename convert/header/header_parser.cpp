@@ -147,7 +147,8 @@ size_t HeaderSize(std::string_view text) {
   for (size_t begin = size, end; begin < text.size(); begin = end) {
     end = std::min(text.find('\n', begin), text.size() - 1) + 1;
     const std::string_view line = text.substr(begin, end - begin);
-    if (line.starts_with("--")) break;  // the fields behind it are those of a part
+    const bool isTable = line.starts_with("---- -");  // in the report of a spam filter
+    if (line.starts_with("--") && !isTable) break;    // the fields behind it are those of a part
     const size_t last = line.find_last_not_of(" \t\r\n");
     const bool isBlank = last == std::string_view::npos;
     const bool continuesField = isUnfinished || line[0] == ' ' || line[0] == '\t' ||

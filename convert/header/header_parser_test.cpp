@@ -230,6 +230,7 @@ TEST(HeaderSize, EndsTheHeaderBehindItsLastField) {
       {"\r\nFrom a@b\r\nA : b\r\nno field\r\nC: d\r\n", "One two: three\r\n\r\n"},
       {"A: b;\r\nc=d\r\n e\r\n\r\n", ""},
       {"A: b\r\n \r\n", "--c\r\nD: e\r\n\r\n"},
+      {"A: hits:\r\n pts rule\r\n---- ----\r\n 0.1 HTML\r\nB: c\r\n\r\n", ""},
       {"A-Encoding: base64\r\nB: \"c\r\nd.pdf\"\r\n\r\n", ""},
       {"A-Encoding: base64\r\n", "T25l\r\n\r\n"},
       {"\r\n", "One\r\n\r\n"},
