@@ -337,10 +337,14 @@ PDF
 Content-Type: application/octet-stream
 
 DATA
+--b
+Content-Type: application/zip
+
+ZIP
 --b--
 )",
      "a <a@x.org>\nWeek\n[Hello]\nmonday.csv [1,2]\ntuesday.csv [1,2]\ntuesday.csv [1,2\n]\n"
-     "application4 [PDF]\napplication5 [DATA]\n"},
+     "application4 [PDF]\napplication5 [DATA]\napplication6 [ZIP]\n"},
     {"files in forms of the text that aren't chosen",
      R"(From: a@x.org
 Subject: Plan

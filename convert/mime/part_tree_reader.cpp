@@ -85,13 +85,12 @@ bool IsBlank(CMailPart& form) {
 
 bool HasWords(CMailPart& part) { return HoldsText(part) && !IsBlank(part); }
 
-// Some mailers put files among the alternatives of the text, and some give the text a name. A form of the
-// text that only programs read has no name, and neither have some documents.
+// Some mailers put files among the alternatives of the text, and some give the text a name. A copy in the
+// client's own format has none.
 bool IsFileAmongAlternatives(const CMailPart& part) {
   const bool isNamedText = part.type == "text" && IsMessageText(part);
-  const bool isDocument = part.subtype == "pdf" || part.subtype == "octet-stream";
-  const bool isForPrograms = part.type == "application" && part.name.empty() && !isDocument;
-  const bool isForm = (isNamedText || isForPrograms) && !part.isAttachment;
+  const bool isDamagedCopy = part.Is("application", "x-damaged") && part.name.empty();
+  const bool isForm = (isNamedText || isDamagedCopy) && !part.isAttachment;
   return !isForm && !HoldsText(part);
 }
 
@@ -210,7 +209,7 @@ bool PartTreeReader::ParseMultipartBody(CMailPart& part, bool isAlternative) {
   }
   // The chosen form is the text, even where a mailer gives names to all of them.
   if (choice && choice->type == "text") choice->role = PartRole::kText;
-  // Text that doesn't declare its type gives way even to an empty page or a file without a name.
+  // Text that doesn't declare its type gives way even to an empty page or a damaged copy.
   if (undeclaredText && !HasWords(*choice)) others.push_back(std::move(undeclaredText));
   if (choice && others.empty()) {
     part = std::move(*choice);
