@@ -123,7 +123,7 @@ class InboxStandIn : public IncomingMail {
   std::string workFolder_;
 };
 
-// Offers its messages once each, and keeps what became of them.
+// Offers its messages once each, and keeps what became of them. One without a file can't be converted.
 class OutboxStandIn : public OutgoingMail {
  public:
   void FinishInterrupted() override {}
@@ -150,7 +150,6 @@ class OutboxStandIn : public OutgoingMail {
   }
 
   std::vector<SmtpMessage> messages;
-  OutgoingResult end = OutgoingResult::kNothingLeft;
   std::function<void()> whileFetching;
 
   std::vector<SendState> outcomes;   // as the outbox was told
@@ -162,11 +161,11 @@ class OutboxStandIn : public OutgoingMail {
 
  private:
   OutgoingResult Offer(SmtpMessage& message) {
-    if (next_ == messages.size()) return std::exchange(end, OutgoingResult::kNothingLeft);
+    if (next_ == messages.size()) return OutgoingResult::kNothingLeft;
     const SendState status = message.status;
     message = messages[next_++];
     message.status = status;
-    return OutgoingResult::kReady;
+    return message.file.empty() ? OutgoingResult::kFailed : OutgoingResult::kReady;
   }
 
   size_t next_ = 0;

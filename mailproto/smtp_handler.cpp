@@ -94,6 +94,7 @@ bool SmtpHandler::NextMessage() {
     if (!errorText_.empty()) continue;
     errorText_ = LoadString(MailText::kOutboundError);
     title_ = LoadString(MailText::kOutboundErrorTitle);
+    isPassingError_ = true;
   }
   // What became of the last message has been taken note of; this one may be another part of it.
   message_.status = SendState::kNotSent;
@@ -121,7 +122,10 @@ void SmtpHandler::OnRefusal() {
 }
 
 void SmtpHandler::RecordRefusedRecipients(const std::vector<ZNString>& addresses, const ZNString& reply) {
-  if (std::exchange(isPassingError_, false)) errorText_.clear();  // the user must hear of the refusal
+  if (std::exchange(isPassingError_, false)) {  // the user must hear of the refusal
+    errorText_.clear();
+    title_.clear();
+  }
   outbox_.FinishOutgoing(message_);
   FileSpec errorFile(message_.storedFile);
   errorFile.SetPath(".ERR");

@@ -382,10 +382,16 @@ TEST_F(SmtpSession, EndsWithoutTheMessageFile) {
 }
 
 TEST_F(SmtpSession, TellsOfAMessageThatCantBeConverted) {
-  outbox_.end = OutgoingResult::kFailed;
-  EXPECT_FALSE(Run());
-  EXPECT_TRUE(heard_.ends_with("\r\n.\r\nQUIT\r\n"));
-  EXPECT_EQ(title_, "Conversion Error");
+  for (const bool isRefused : {false, true}) {
+    SCOPED_TRACE(isRefused);
+    outbox_ = OutboxStandIn();
+    outbox_.messages.emplace_back();
+    AddMessage("2", {"a@x"});
+    EXPECT_FALSE(Run(isRefused ? Surprises{{"RCPT", Say("550 no such user\r\n")}} : Surprises{}));
+    EXPECT_TRUE(heard_.ends_with(isRefused ? "RSET\r\nQUIT\r\n" : "\r\n.\r\nQUIT\r\n"));
+    EXPECT_EQ(title_, isRefused ? "" : "Conversion Error") << "which comes again at the next session";
+    EXPECT_EQ(errorText_.starts_with("At least one of the recipients"), isRefused) << errorText_;
+  }
 }
 
 TEST_F(SmtpSession, CanBeAborted) {
