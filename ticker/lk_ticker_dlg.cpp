@@ -75,6 +75,15 @@ QPoint OntoScreen(const QRect& window) {
           std::clamp(panel.top(), area.top(), std::max(area.top(), area.bottom() + 1 - window.height()))};
 }
 
+// Gives a minimized window to the window manager as a new one. Some would leave the old one minimized, or
+// give it the focus while the user types elsewhere.
+void ShowAnew(QWidget& window) {
+  window.QWidget::setVisible(false);  // a dialog's own would end it
+  window.setWindowState(Qt::WindowNoState);
+  window.windowHandle()->destroy();
+  window.QWidget::setVisible(true);
+}
+
 // Keeps a dialog from covering the ticker, on which the user sees at once what he changes.
 void CentreOnScreen(QDialog& dialog) {
   dialog.move(dialog.screen()->availableGeometry().center() - QRect({0, 0}, dialog.sizeHint()).center());
@@ -123,16 +132,15 @@ CLkTickerDlg::~CLkTickerDlg() {
   DestroyWindow(window_);
 }
 
-// What a window manager has minimized counts as hidden, though Qt calls it visible. It is shown anew: some
-// window managers would give it the focus if it were restored, while the user types elsewhere.
+// What a window manager has minimized counts as hidden, though Qt calls it visible.
 void CLkTickerDlg::setVisible(bool isWanted) {
   if (!isMinimized()) return QWidget::setVisible(isWanted);
   if (!isWanted) return;
-  QWidget::setVisible(false);
-  setWindowState(Qt::WindowNoState);
-  QWidget::setVisible(true);
+  // Some window managers leave Qt in the dark about where the window is.
+  if (pos().isNull()) move(OntoScreen({settings_.left, settings_.top, width(), height()}));
+  ShowAnew(*this);
   for (QDialog* dialog : findChildren<QDialog*>()) {
-    if (dialog->isMinimized()) dialog->showNormal();  // it went with the ticker
+    if (dialog->isVisible()) ShowAnew(*dialog);  // it went with the ticker, and belongs to its old window
   }
 }
 

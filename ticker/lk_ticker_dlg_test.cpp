@@ -8,6 +8,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSlider>
+#include <QWindow>
 
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/desktop_test_support.h"
@@ -99,6 +100,7 @@ TEST_F(CLkTickerDlgTest, HidesAndComesBack) {
   Notify(kShowTicker);
   EXPECT_TRUE(PumpUntil([this] { return !ticker_->isMinimized(); }));
   EXPECT_FALSE(Preferences().isMinimized());
+  EXPECT_EQ(Preferences().windowHandle()->transientParent(), ticker_->windowHandle());
   Choose(TickerCommand::kMinimize);
   relay_.LogIn("ann");
   WriteIndex("ann\\LKMail\\Inbox", Index({{"Lunch?"}}));
