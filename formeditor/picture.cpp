@@ -34,6 +34,7 @@ bool CPicture::LoadFromBitmapFile() {
 
 std::optional<QString> CPicture::AskBitmapFileName() {
   QFileDialog dialog;
+  dialog.setOption(QFileDialog::DontUseNativeDialog);  // on Wayland it could fall behind the editor
   dialog.setFileMode(QFileDialog::ExistingFile);
   dialog.setNameFilters({"BitMap Files (*.bmp)", "All Files (*)"});
   const std::string last =
