@@ -106,6 +106,19 @@ TEST_F(DesktopTest, ABoxWithAShortTextShowsItsWholeCaption) {
   EXPECT_GE(width, QFontMetrics(titleFont).horizontalAdvance(QString::fromStdString(caption)) + kButtons);
 }
 
+TEST_F(DesktopTest, EnterPressesTheFirstButtonWhereverADesktopPutsIt) {
+  application_.setStyleSheet("QDialogButtonBox { button-layout: 3 }");  // GNOME's
+  onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
+    if (message != kWmTimer) return;
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QApplication::sendEvent(OpenBox(), &enter);
+  };
+  SetTimer(window_, 1, 10);
+  EXPECT_EQ(MessageBox(kNoWindow, "Save?", "Test", kBoxYesNoCancel), kAnswerYes);
+  EXPECT_EQ(MessageBox(kNoWindow, "Replace?", "Test", kBoxYesNo | kBoxSecondIsDefault), kAnswerNo);
+  application_.setStyleSheet({});
+}
+
 TEST_F(DesktopTest, ABoxIsClosedFromOutsideByItsCaption) {
   onMessage_ = [&](uint32_t message, uint32_t, uint32_t) {
     if (message != kWmUser) return;

@@ -80,7 +80,9 @@ int ShowMessageBox(MessageBoxRequest& request) {
                   Buttons(request.type), OwnerOfDialog());
   // The text may quote a server or a mail: it is never markup.
   box.setTextFormat(Qt::PlainText);
-  if (request.type & kBoxSecondIsDefault) box.setDefaultButton(QMessageBox::No);
+  // Left alone, Qt takes the button that stands first, and that is Cancel on some desktops.
+  const auto first = box.button(QMessageBox::Yes) ? QMessageBox::Yes : QMessageBox::Ok;
+  box.setDefaultButton(request.type & kBoxSecondIsDefault ? QMessageBox::No : first);
   // Other windows and the menu of the notification area stay within reach. QMessageBox has a function of its
   // own for this, which takes the title bar away.
   box.QWidget::setWindowModality(Qt::WindowModal);
