@@ -170,11 +170,14 @@ bool AccountDesc::IsCheckPending() const {
          std::ranges::any_of(subMailboxes_, [](const auto& mailbox) { return mailbox->IsCheckPending(); });
 }
 
-// A clock that is set back doesn't put the check off for longer than its interval.
+// A clock that is set back doesn't put the check off for longer than its interval. Whoever is late without a
+// check that waits or runs has slept, and the network comes back after him.
 bool AccountDesc::IsDue(uint32_t now) {
   if (checkInterval != 0 && nextCheckTime > now + checkInterval + kEarlySeconds) {
     nextCheckTime = now + checkInterval;
   }
+  const bool isLate = nextCheckTime != 0 && now > nextCheckTime + kEarlySeconds;
+  if (isLate && !checkPending) nextCheckTime = now + kEarlySeconds;
   return nextCheckTime != 0 && now >= nextCheckTime;
 }
 

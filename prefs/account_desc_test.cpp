@@ -158,6 +158,17 @@ TEST_F(AccountDescTest, AccountsFallDueByTheirIntervals) {
   account_.MarkDueByTime();
   EXPECT_EQ(account_.NextCheckTime(), GetMacEpochTime() + 300) << "the clock was set back";
 
+  clock_.Advance(3'600'000);
+  account_.MarkDueByTime();
+  EXPECT_FALSE(account_.IsCheckPending()) << "the machine has slept, and its network isn't back";
+  clock_.Advance(30'000);
+  account_.MarkDueByTime();
+  EXPECT_TRUE(account_.IsCheckPending());
+  clock_.Advance(100'000);
+  account_.MarkDueByTime();
+  account_.MarkChecked(true);
+  EXPECT_EQ(account_.nextCheckTime, GetMacEpochTime() + 800) << "a long check is no sleep";
+
   system_.workOnline = false;
   Load();
   EXPECT_EQ(account_.checkInterval, 0u);
