@@ -172,10 +172,11 @@ OutgoingResult LkBackgrndOutbox::Begin(SmtpMessage& message) {
 
 OutgoingResult LkBackgrndOutbox::StartScan(SmtpMessage& message) {
   const std::string& outbox = account_->outboxFolder;
+  auto files = FindFiles(outbox + kAddressFiles).value_or(std::vector<FileInfo>());
+  std::ranges::stable_sort(
+      files, {}, [](const FileInfo& file) { return std::pair(file.lastWrite, file.lastWriteNanosecond); });
   waiting_.clear();
-  for (const FileInfo& found : FindFiles(outbox + kAddressFiles).value_or(std::vector<FileInfo>())) {
-    waiting_.push_back(FileSpec(outbox + found.name).GetFullPath());
-  }
+  for (const FileInfo& file : files) waiting_.push_back(FileSpec(outbox + file.name).GetFullPath());
   std::ranges::stable_sort(waiting_, {}, [this](const std::string& path) {
     const auto place = std::ranges::find(givenUp_, path);
     return place == givenUp_.end() ? 0 : place - givenUp_.begin() + 1;

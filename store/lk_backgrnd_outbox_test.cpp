@@ -303,6 +303,14 @@ TEST_F(OutboxTest, AReleasedMessageIsOfferedAgain) {
   EXPECT_EQ(SendAll(), "a ");
 }
 
+TEST_F(OutboxTest, MessagesLeaveInTheOrderInWhichTheyWereWritten) {
+  for (const char* name : {"2", "3", "1"}) {
+    AddMessage(name, name);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the disk's clock is coarse
+  }
+  EXPECT_EQ(SendAll(), "2 3 1 ");
+}
+
 TEST_F(OutboxTest, AMessageAtWhichSessionsEndKeepsBackNoOther) {
   for (const char* recipient : {"a", "b", "c", "d"}) AddMessage(recipient, recipient);
   std::string givenUp;
