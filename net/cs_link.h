@@ -24,9 +24,9 @@ class CsConnectionFactory {
 // What a session holds to talk to a server. It owns the connection, and takes the reports about blocks to its
 // client and those about states to its observer.
 //
-// Everything but the name look-up and the hang-up of a dialled line is asynchronous: an operation returns at
-// once, its outcome comes as a state or a block report while the thread's messages are served. No report
-// comes after the link is deleted. Don't delete a link from within one of its reports.
+// Everything but the name look-up, which serves messages, and the hang-up of a dialled line is asynchronous:
+// an operation returns at once, its outcome comes as a state or a block report while the thread's messages
+// are served. No report comes after the link is deleted. Don't delete a link from within one of its reports.
 class CsLink : public CsNotifier {
  public:
   // Lets the chooser fill the entry and makes a connection for it. Entry and settings must outlive the link.

@@ -1,11 +1,25 @@
 #include "net/cs_link.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <netdb.h>
+
+#include <chrono>
+#include <string_view>
+#include <thread>
 
 #include "net/cs_win_sock_stream.h"
 #include "net/link_test_support.h"
 #include "testing/scripted_server.h"
 #include "testing/temporary_home.h"
+
+// Stands before the system's own. The name server doesn't answer questions about "silent".
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
+  static const auto systemsOwn = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (name != std::string_view("silent")) return systemsOwn(name, service, wanted, found);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  return EAI_AGAIN;
+}
 
 namespace lark {
 namespace {
@@ -80,6 +94,18 @@ TEST_F(Link, SaysWhyNoConnectionCameAbout) {
     EXPECT_EQ(session.ErrorText().substr(0, c.text.size()), c.text);
     EXPECT_EQ(session.ErrorText().empty(), c.text.empty());
   }
+}
+
+TEST_F(Link, CanBeClosedWhileTheNameServerIsSilent) {
+  RecordingSession session("silent", 110);
+  session.Link().Open(OpenMode::kDirect);
+  const auto close = [&](WindowHandle window, uint32_t message, uint32_t wParam, uint32_t lParam) {
+    if (message == kWmUser) session.Link().Close();
+    return DefWindowProc(window, message, wParam, lParam);
+  };
+  PostMessage(CreateMessageWindow("", "", close), kWmUser, 0, 0);
+  session.PumpUntilState(StreamState::kClosed);
+  EXPECT_EQ(session.States(), "10");
 }
 
 TEST_F(Link, ReportsASystemWithoutSockets) {

@@ -1,8 +1,11 @@
 #include "net/cs_win_sock_stream.h"
 
 #include <algorithm>
+#include <future>
+#include <thread>
 #include <utility>
 
+#include "foundation/message_pump.h"
 #include "net/cs_connection.h"
 #include "net/cs_connection_entry.h"
 
@@ -169,8 +172,9 @@ bool CsWinSockStream::Connect() {
   }
   SetLingerZero(socket_);
   ReadBufferSizes();
+  const SocketHandle socket = socket_;
   if (ConnectToHost()) return true;
-  CloseSocket();
+  if (socket_ == socket) CloseSocket();  // nobody has closed it during the look-up
   return false;
 }
 
@@ -193,10 +197,27 @@ bool CsWinSockStream::ConnectToHost() {
 
 uint32_t CsWinSockStream::ResolveHost() {
   const bool isNumeric = IsNumeric(hostName_);
-  const uint32_t address = isNumeric ? ParseAddress(hostName_) : LookUpHost(hostName_);
+  const uint32_t address = isNumeric ? ParseAddress(hostName_) : AskForHost();
   if (address == kNoAddress && isNumeric) SetError(NetText::kInvalidAddress);
-  if (address == kNoAddress && !isNumeric) SetSocketError(NetText::kHostNotFound);
   return port_ == 0 ? kNoAddress : address;
+}
+
+// A thread of its own asks, and may outlive the stream: some name servers never answer.
+uint32_t CsWinSockStream::AskForHost() {
+  constexpr std::chrono::milliseconds kPause(10);
+  std::packaged_task<std::pair<uint32_t, int>()> question([host = hostName_] {
+    const uint32_t address = LookUpHost(host);
+    return std::pair(address, GetLastSocketError());
+  });
+  std::future<std::pair<uint32_t, int>> answer = question.get_future();
+  std::thread(std::move(question)).detach();
+  const SocketHandle socket = socket_;
+  while (answer.wait_for(kPause) != std::future_status::ready) {
+    if (PumpMessages() || socket_ != socket) return kNoAddress;
+  }
+  const auto [address, error] = answer.get();
+  if (address == kNoAddress) SetError(NetText::kHostNotFound, error);
+  return address;
 }
 
 void CsWinSockStream::ReadBufferSizes() {

@@ -28,7 +28,7 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
 
   bool Open(OpenMode mode) override;
   bool Close() override;
-  // Waits while the host's name is looked up.
+  // Serves messages while the host's name is looked up: the stream may be closed meanwhile.
   bool Connect() override;
   bool Disconnect() override;
   // Takes connections at the entry's port. Each is reported as Connected, during which Accept takes it, and
@@ -73,6 +73,8 @@ class CsWinSockStream : public CsConnectionStream, private DialWaiter {
   bool ConnectToHost();
   // None after an error; also for port 0, without one.
   uint32_t ResolveHost();
+  // Likewise, and without an error when the stream was closed or the program is to end.
+  uint32_t AskForHost();
   void ReadBufferSizes();
   void OnConnected(uint32_t error);
   void OnPeerClosed();
