@@ -1,5 +1,6 @@
 #include "platform/desktop/screen.h"
 
+#include <QSessionManager>
 #include <string>
 
 namespace lark {
@@ -24,6 +25,9 @@ std::unique_ptr<QApplication> OpenScreen(char* program, Screen preferred) {
   static int count = isChosen ? 1 : 3;
   auto application = std::make_unique<QApplication>(count, arguments);
   if (QApplication::platformName() == "minimal") return nullptr;
+  // A desktop that brings back the last session would start the program with options that it doesn't know.
+  QObject::connect(application.get(), &QApplication::saveStateRequest,
+                   [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
   return application;
 }
 
