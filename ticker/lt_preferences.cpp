@@ -118,12 +118,13 @@ void LtPreferences::OnColour() {
 
 void LtPreferences::accept() {
   constexpr int kMostAmount = 10;
-  settings_.display = {.allMessages = allMessages_.isChecked(),
-                       .unreadOnly = unreadOnly_.isChecked(),
-                       .returnReceipts = returnReceipts_.isChecked(),
-                       .subAccounts = subAccounts_.isChecked(),
-                       .sharedMailBoxes = sharedMailBoxes_.isChecked(),
-                       .hideWhenEmpty = hideWhenEmpty_.isChecked()};
+  DisplaySettings& display = settings_.display;
+  display.allMessages = allMessages_.isChecked();
+  display.unreadOnly = unreadOnly_.isChecked();
+  display.returnReceipts = returnReceipts_.isChecked();
+  display.subAccounts = subAccounts_.isChecked();
+  display.sharedMailBoxes = sharedMailBoxes_.isChecked();
+  display.hideWhenEmpty = hideWhenEmpty_.isChecked();
   settings_.scrollSpeed = kFastest - speed_.value();
   settings_.scrollAmount = std::clamp(settings_.scrollAmount, 1, kMostAmount);
   settings_.font = choice_.font;

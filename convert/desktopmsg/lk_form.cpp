@@ -52,6 +52,8 @@ std::optional<FormItem> TakeItem(std::string_view& items) {
 
 }  // namespace
 
+bool FormItem::HasKnownType() const { return type > 0 && type < std::size(kLayouts); }
+
 LKForm::LKForm(std::string block, uint8_t charset) : block_(std::move(block)) {
   if (block_.size() < kItemsAt) return;
   const bool isJapanese = charset == kCharsetIso2022Jp || charset == kCharsetJis0208;

@@ -21,7 +21,7 @@ struct FormItem {
     kLine = 7,
   };
 
-  bool HasKnownType() const { return type >= kStaticText && type <= kLine; }
+  bool HasKnownType() const;
 
   // The rectangle, in units of the form.
   int16_t top = 0;
