@@ -32,12 +32,10 @@ class PartTreeReader {
 
  private:
   void ReadContentFields(CMailPart& part, const MailHeader& header);
-  bool ParseMultipartBody(CMailPart& part, bool isAlternative);
+  bool ParseMultipartBody(CMailPart& part);
   std::unique_ptr<CMailPart> ReadBodyPart(const CMailPart& parent);
   std::unique_ptr<MailHeader> ReadPartHeader();
   bool IsAtDelimiter();
-  std::unique_ptr<CMailPart> ChooseAlternative(std::unique_ptr<CMailPart>& choice,
-                                               std::unique_ptr<CMailPart> candidate);
   void SetBody(CMailPart& part, int64_t start);
   std::unique_ptr<ByteStream> DecodeBody(CMailPart& part, int64_t start);
   void SplitDigest(CMailPart& part, const std::string& boundary, int64_t start);
