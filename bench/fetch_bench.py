@@ -16,7 +16,7 @@ import tempfile
 import threading
 import time
 
-sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "testing" / "standin"))
+sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "standin"))
 from demo import Client, end, relay, start
 
 TIME_LIMIT = 100  # seconds
@@ -77,7 +77,7 @@ def fetch(build, folder, count, size, trace=None):
     with tempfile.TemporaryDirectory(prefix="lark-", dir=folder) as home:
         os.environ["LARK_HOME"] = home
         server = MailServer(count, size)
-        with Client(build / "testing" / "standin" / "standin_client") as client:
+        with Client(build / "standin" / "standin_client") as client:
             client.run("user", "bob", "Bob", "Ray", server.server_address[1], 1)
             client.run("login", "bob")
             with relay(build / "bin" / "larkrelay") as process:

@@ -17,8 +17,8 @@
 #include "platform/peer_process_test_support.h"
 #include "prefs/data_folders.h"
 #include "relay/relay_test_support.h"
+#include "standin/mail_folder.h"
 #include "store/base_dir_file.h"
-#include "testing/standin/mail_folder.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

@@ -11,10 +11,10 @@
 #include "platform/paths.h"
 #include "prefs/lk_prefs_data.h"
 #include "prefs/pref_store.h"
+#include "standin/client_user.h"
+#include "standin/mail_folder.h"
 #include "store/base_dir_file.h"
 #include "store/kill_test_support.h"
-#include "testing/standin/client_user.h"
-#include "testing/standin/mail_folder.h"
 
 namespace lark {
 namespace {

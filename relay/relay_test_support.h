@@ -10,9 +10,9 @@
 #include "mailproto/pop3_session_test_support.h"
 #include "platform/message_box_test_support.h"
 #include "relay/lk_backgrnd.h"
-#include "testing/standin/client_user.h"
-#include "testing/standin/desktop_client.h"
-#include "testing/standin/mail_folder.h"
+#include "standin/client_user.h"
+#include "standin/desktop_client.h"
+#include "standin/mail_folder.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

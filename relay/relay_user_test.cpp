@@ -5,7 +5,7 @@
 
 #include "platform/paths.h"
 #include "prefs/lk_prefs_data.h"
-#include "testing/standin/client_user.h"
+#include "standin/client_user.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

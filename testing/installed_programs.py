@@ -15,7 +15,7 @@ import sys
 import tempfile
 import time
 
-sys.path.append(str(pathlib.Path(__file__).resolve().parent / "standin"))
+sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "standin"))
 from demo import STOP_SIGNALS, give_up
 
 PROGRAMS = ["larkrelay", "larkdraft", "larkmarquee"]

@@ -1,4 +1,4 @@
-#include "testing/standin/desktop_client.h"
+#include "standin/desktop_client.h"
 
 #include <algorithm>
 

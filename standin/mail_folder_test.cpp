@@ -1,8 +1,8 @@
-#include "testing/standin/mail_folder.h"
+#include "standin/mail_folder.h"
 
 #include <gtest/gtest.h>
 
-#include "testing/standin/client_user.h"
+#include "standin/client_user.h"
 #include "testing/temporary_home.h"
 
 namespace lark {

@@ -17,7 +17,7 @@ import tempfile
 
 TIME_LIMIT = 50  # seconds
 STOP_SIGNALS = (signal.SIGALRM, signal.SIGTERM, signal.SIGHUP, signal.SIGINT)
-SOURCES = pathlib.Path(__file__).resolve().parents[2]
+SOURCES = pathlib.Path(__file__).resolve().parents[1]
 ATTACHMENT = SOURCES / "README.md"
 TEXT = "Hi Bob, here is what we talked about. Greetings, Ann"
 
@@ -122,7 +122,7 @@ def run(build, stay):
         os.environ["LARK_HOME"] = things.enter_context(tempfile.TemporaryDirectory(prefix="lark-"))
         pop_port, smtp_port = things.enter_context(mail_servers())
         print(f"A mail server runs on this machine, with ports {pop_port} (POP3) and {smtp_port} (SMTP).")
-        client = things.enter_context(Client(build / "testing" / "standin" / "standin_client"))
+        client = things.enter_context(Client(build / "standin" / "standin_client"))
         client.run("user", "ann", "Ann", "Lee", pop_port, smtp_port)
         client.run("user", "bob", "Bob", "Ray", pop_port, smtp_port)
 

@@ -20,9 +20,9 @@
 #include "foundation/lk_timer.h"
 #include "foundation/message_pump.h"
 #include "platform/message_queue.h"
-#include "testing/standin/client_user.h"
-#include "testing/standin/desktop_client.h"
-#include "testing/standin/mail_folder.h"
+#include "standin/client_user.h"
+#include "standin/desktop_client.h"
+#include "standin/mail_folder.h"
 
 namespace lark {
 namespace {

@@ -1,4 +1,4 @@
-#include "testing/standin/client_user.h"
+#include "standin/client_user.h"
 
 #include <utility>
 

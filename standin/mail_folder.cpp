@@ -1,4 +1,4 @@
-#include "testing/standin/mail_folder.h"
+#include "standin/mail_folder.h"
 
 #include <algorithm>
 #include <memory>
