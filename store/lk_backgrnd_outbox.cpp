@@ -89,7 +89,8 @@ FileError MoveWhenFree(const FileSpec& from, const FileSpec& to, bool waits) {
   }
 }
 
-// Changes nothing else in the record that the message begins with: the index may hold less than that one.
+// The record that the message begins with may hold more than the one in the index: only its state and time
+// change.
 void WriteSendingTime(const FileSpec& storedMessage, uint32_t time) {
   constexpr int64_t kStateAt = 2;
   constexpr int64_t kStampAt = 300;

@@ -39,7 +39,7 @@ struct LtViewItem {
 // In the order in which they scroll by.
 using LtViewList = std::vector<LtViewItem>;
 
-// Whether the user wants to see it.
+// Adds the mail if the user wants to see it, and answers whether he does.
 bool AddTickerItemIfShown(LtViewList& list, const DisplaySettings& display, const MailEntry& mail);
 
 }  // namespace lark

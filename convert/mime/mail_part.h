@@ -83,7 +83,8 @@ class CMailPart {
   void CollectEnclosures(EnclosureWriter& writer, const ContentMapping& mapping);
   bool IsUsedUp() const;
 
-  // Whether something in the part can't be read where only its source is shown. Ask before the walks.
+  // For an enclosed message or a digest, which may show as its source: whether it holds anything that can't be
+  // read there. Ask before the walks.
   bool HoldsFiles() const;
 
   // Takes the role from type, name and disposition. Only a multipart may overrule it afterwards.
