@@ -39,7 +39,7 @@ extern "C" void ShowAnyAbout(uint32_t dialog, uint32_t framedPicture, uint32_t p
   const LocaleKeeper locale;
   // A program without windows has no application either: it gets one for as long as the box is open.
   static char name[] = "larkcredits";
-  const auto application = QCoreApplication::instance() ? nullptr : OpenScreen(name, Screen::kWayland);
+  const auto application = QCoreApplication::instance() ? nullptr : OpenScreen({name}, Screen::kWayland);
   if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return;
   // The parent takes the box along when it goes while the box is open.
   const QPointer<AboutDialog> box = new AboutDialog(*layout,

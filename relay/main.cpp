@@ -3,6 +3,7 @@
 #include <exception>
 #include <iostream>
 #include <memory>
+#include <vector>
 
 #include "foundation/program_messages.h"
 #include "platform/desktop/desktop.h"
@@ -32,8 +33,8 @@ class EndWithSession : public QObject {
   }
 };
 
-int Run(char* program) {
-  const std::unique_ptr<QApplication> application = OpenScreen(program, Screen::kWayland);
+int Run(const std::vector<char*>& arguments) {
+  const std::unique_ptr<QApplication> application = OpenScreen(arguments, Screen::kWayland);
   if (!application) return AppMain();
   const Desktop desktop;
   AddRelayPictures();
@@ -47,9 +48,9 @@ int Run(char* program) {
 }  // namespace
 }  // namespace lark
 
-int main(int, char* arguments[]) {
+int main(int count, char* arguments[]) {
   try {
-    return lark::Run(arguments[0]);
+    return lark::Run({arguments, arguments + count});
   } catch (const std::exception& error) {
     std::cerr << "larkrelay: " << error.what() << std::endl;
     return 1;

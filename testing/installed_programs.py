@@ -19,6 +19,7 @@ sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "standin"))
 from demo import STOP_SIGNALS, give_up
 
 PROGRAMS = ["larkrelay", "larkdraft", "larkmarquee"]
+RESTORED = ["-session", "1_2"]  # as a desktop starts the programs of its last session
 EMPTY_FORM = bytes(58)  # no title, no size, no elements
 TIME_TO_START = 5  # seconds
 TIME_TO_END = 20
@@ -51,8 +52,8 @@ def try_programs(folder):
         for name in PROGRAMS:
             if not (folder / name).exists():
                 sys.exit(f"{name} isn't installed.")
-            files = [form] if name == "larkdraft" else []
-            started[name] = subprocess.Popen([folder / name, *files], stdin=subprocess.DEVNULL, start_new_session=True)
+            words = [*RESTORED, form] if name == "larkdraft" else []
+            started[name] = subprocess.Popen([folder / name, *words], stdin=subprocess.DEVNULL, start_new_session=True)
         time.sleep(TIME_TO_START)
         missing = set(PROGRAMS) - set(running(folder).values())
         if missing:

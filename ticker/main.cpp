@@ -3,6 +3,7 @@
 #include <iostream>
 #include <memory>
 #include <string_view>
+#include <vector>
 
 #include "platform/desktop/screen.h"
 #include "platform/text_tables.h"
@@ -19,9 +20,9 @@ bool IsServerStart(std::string_view argument) {
          StringEqualsNoCase(argument.substr(1), "Automation");
 }
 
-int Run(char* program) {
+int Run(const std::vector<char*>& arguments) {
   // An X display comes first, also beside Wayland: there a window can't place itself or stay above others.
-  const std::unique_ptr<QApplication> application = OpenScreen(program, Screen::kX);
+  const std::unique_ptr<QApplication> application = OpenScreen(arguments, Screen::kX);
   if (!application) {
     std::cerr << "larkmarquee: there is no screen to show anything on" << std::endl;
     return 1;
@@ -37,7 +38,7 @@ int Run(char* program) {
 int main(int count, char* arguments[]) {
   if (std::any_of(arguments + 1, arguments + count, lark::IsServerStart)) return 0;
   try {
-    return lark::Run(arguments[0]);
+    return lark::Run({arguments, arguments + count});
   } catch (const std::exception& error) {
     std::cerr << "larkmarquee: " << error.what() << std::endl;
     return 1;

@@ -1,6 +1,5 @@
 #include "platform/desktop/screen.h"
 
-#include <QSessionManager>
 #include <string>
 
 namespace lark {
@@ -10,24 +9,25 @@ bool IsSet(const char* variable) { return !qEnvironmentVariableIsEmpty(variable)
 
 }  // namespace
 
-std::unique_ptr<QApplication> OpenScreen(char* program, Screen preferred) {
+std::unique_ptr<QApplication> OpenScreen(const std::vector<char*>& arguments, Screen preferred) {
   const std::string wayland = IsSet("WAYLAND_DISPLAY") ? "wayland;" : "";
   const std::string x = IsSet("DISPLAY") ? "xcb;" : "";
   const bool isChosen = IsSet("QT_QPA_PLATFORM");
   if (!isChosen && wayland.empty() && x.empty()) return nullptr;
 
   // The last choice shows nothing. Without it, a screen that can't be reached would end the program with a
-  // crash. Qt keeps the arguments.
+  // crash. Qt keeps the arguments and their count.
   static std::string platforms;
   platforms = (preferred == Screen::kX ? x + wayland : wayland + x) + "minimal";
   static char option[] = "-platform";
-  static char* arguments[] = {program, option, platforms.data(), nullptr};
-  static int count = isChosen ? 1 : 3;
-  auto application = std::make_unique<QApplication>(count, arguments);
+  static std::vector<char*> all;
+  all = arguments;
+  if (!isChosen) all.insert(all.end(), {option, platforms.data()});
+  static int count;
+  count = static_cast<int>(all.size());
+  all.push_back(nullptr);
+  auto application = std::make_unique<QApplication>(count, all.data());
   if (QApplication::platformName() == "minimal") return nullptr;
-  // A desktop that brings back the last session would start the program with options that it doesn't know.
-  QObject::connect(application.get(), &QApplication::saveStateRequest,
-                   [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
   return application;
 }
 
