@@ -1,8 +1,10 @@
 #include <QEvent>
 #include <QSessionManager>
+#include <chrono>
 #include <exception>
 #include <iostream>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "foundation/program_messages.h"
@@ -36,6 +38,11 @@ class EndWithSession : public QObject {
 int Run(const std::vector<char*>& arguments) {
   const std::unique_ptr<QApplication> application = OpenScreen(arguments, Screen::kWayland);
   if (!application) return AppMain();
+  if (application->isSessionRestored()) {
+    // A restored relay gives way to one that the ticker, the client or the desktop has started.
+    std::this_thread::sleep_for(std::chrono::seconds(5));
+    if (MainWindow() != kNoWindow) return 0;
+  }
   const Desktop desktop;
   AddRelayPictures();
   SetProgramIcon(kIconIdle);

@@ -61,6 +61,8 @@ def try_programs(folder):
         settings = folder.parent / "Windows" / "REGISTRY.INI"
         if not settings.exists() or form.name not in settings.read_text("cp1252"):
             sys.exit("larkdraft doesn't list the form that it was to open.")
+        # It gives way to the relay that runs. A box about that one would keep it open.
+        subprocess.run([folder / "larkrelay", *RESTORED], check=True, timeout=TIME_TO_END)
         end = time.monotonic() + TIME_TO_END
         told = set()
         while left := running(folder):
