@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <chrono>
 #include <exception>
 #include <iostream>
 #include <memory>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "platform/desktop/screen.h"
@@ -27,6 +29,8 @@ int Run(const std::vector<char*>& arguments) {
     std::cerr << "larkmarquee: there is no screen to show anything on" << std::endl;
     return 1;
   }
+  // The desktop may be starting the relay just now. Without the wait, the ticker would start another.
+  if (application->isSessionRestored()) std::this_thread::sleep_for(std::chrono::seconds(2));
   Desktop desktop;
   QApplication::setWindowIcon(TickerIcon());
   return TickerMain(desktop);
